@@ -1,0 +1,218 @@
+/**
+ * Every request that a page can send to the host, by the channel's name. A group that the host answers incompletely,
+ * or a name that a page misspells, does not compile.
+ */
+import type { CallPageOption, MessageType } from './message'
+import type {
+  GpuInfo,
+  HttpApiStatus,
+  Result,
+  ServerConfigResult,
+  ServerFunctionData,
+  ServerInfo,
+  ServerRecord,
+  UserRecord,
+} from './record'
+
+export interface ConfigRequests {
+  'config:all'(): Record<string, any>
+  /** Answers the stored value; an absent key is stored with the fallback first. */
+  'config:get'(key: string, fallback: unknown): any
+  'config:set'(key: string, value: unknown): void
+  /** The environment map lives in memory only. */
+  'config:allEnv'(): Record<string, any>
+  'config:getEnv'(key: string, fallback: unknown): any
+  'config:setEnv'(key: string, value: unknown): void
+}
+
+export interface StorageRequests {
+  'storage:all'(name: string): any
+  /** Answers the member; an absent one is stored with the fallback first. */
+  'storage:get'(name: string, key: string, fallback: unknown): any
+  'storage:set'(name: string, key: string, value: unknown): void
+  /** Answers the document, or an empty object whatever the fallback is. */
+  'storage:read'(name: string, fallback: unknown): any
+  'storage:write'(name: string, value: unknown): void
+}
+
+export interface LogRequests {
+  'log:info'(label: string, data: unknown): void
+  'log:error'(label: string, data: unknown): void
+  'log:appInfo'(name: string, label: string, data: unknown): void
+  'log:appError'(name: string, label: string, data: unknown): void
+}
+
+export interface EventRequests {
+  'event:send'(target: string, type: MessageType, data: any): void
+  'event:callPage'(target: string, type: string, data: unknown, option?: CallPageOption): Result
+  'event:channelSend'(channel: string, data: unknown): void
+}
+
+export type SqlValue = string | number | null
+
+export interface DbRequests {
+  'db:execute'(sql: string, params: SqlValue[]): void
+  /** Answers the new row's id. */
+  'db:insert'(sql: string, params: SqlValue[]): number
+  'db:first'(sql: string, params: SqlValue[]): Record<string, any> | undefined
+  'db:select'(sql: string, params: SqlValue[]): Record<string, any>[]
+  /** Answers how many rows changed; `db:delete` too. */
+  'db:update'(sql: string, params: SqlValue[]): number
+  'db:delete'(sql: string, params: SqlValue[]): number
+  /** Whether any row names the file, leaving out one row of one table. */
+  'db:isFileReferenced'(path: string, exceptTable: string, exceptId: number): boolean
+}
+
+export interface ToastOption {
+  status?: 'success' | 'error' | 'info' | 'loading'
+  /** Milliseconds; 0 takes as long as reading the message does. */
+  duration?: number
+}
+
+export interface LoadingOption {
+  percentAuto?: boolean
+  percentTotalSeconds?: number
+  timeout?: number
+}
+
+export interface SetupItem {
+  name: 'accessibility' | 'screen'
+  title: string
+  status: 'success' | 'fail'
+  desc: string
+  steps: { title: string; image: string }[]
+}
+
+export interface AppRequests {
+  'app:quit'(): void
+  'app:restart'(): void
+  /** Opens an http, https or mailto address; others are refused. */
+  'app:openExternal'(address: string): void
+  'app:openPath'(path: string): void
+  'app:showItemInFolder'(path: string): void
+  'app:getClipboardText'(): string
+  'app:setClipboardText'(text: string): void
+  /** A PNG as data address, or the empty text. */
+  'app:getClipboardImage'(): string
+  'app:setClipboardImage'(image: string): void
+  'app:isDarkMode'(): boolean
+  'app:toast'(message: string, option?: ToastOption): void
+  'app:loading'(message: string, option?: LoadingOption): void
+  'app:setupList'(): SetupItem[]
+  'app:setupOpen'(name: string): void
+  'app:setupIsOk'(): boolean
+  'app:getBuildInfo'(): { buildId: string }
+  'app:collect'(option?: unknown): Record<string, string | null>
+  'app:setAutoLaunch'(enable: boolean, option?: unknown): void
+  'app:getAutoLaunch'(option?: unknown): boolean
+}
+
+/** The window's name is "main" or a page window's name; a name without a window does nothing. */
+export interface WindowRequests {
+  'window:min'(name: string): void
+  'window:max'(name: string): void
+  'window:setSize'(
+    name: string,
+    width: number,
+    height: number,
+    option?: { includeMinimumSize?: boolean; center?: boolean },
+  ): void
+  'window:close'(name: string): void
+  'window:open'(name: string, option?: Record<string, any>): void
+  'window:hide'(name: string): void
+  /** Follows the pointer while the user drags a page's title area. */
+  'window:move'(name: string, grip: { mouseX: number; mouseY: number; width: number; height: number }): void
+}
+
+export interface DialogOption {
+  title?: string
+  defaultPath?: string
+  filters?: { name: string; extensions: string[] }[]
+  properties?: string[]
+}
+
+/** Null when the user cancels. */
+export interface FileRequests {
+  /** A list when `properties` holds "multiSelections". */
+  'file:openFile'(option: DialogOption): string | string[] | null
+  'file:openDirectory'(option: DialogOption): string | null
+  'file:openSave'(option: DialogOption): string | null
+}
+
+export interface WorkflowRequests {
+  'workflow:dispatch'(workflowLogId: number, params: unknown): { code: number }
+  'workflow:cancel'(workflowLogId: number): { code: number }
+}
+
+export interface UserRequests {
+  'user:get'(): UserRecord
+  'user:refresh'(): void
+  'user:save'(data: unknown): void
+  'user:getApiToken'(): string
+  'user:getWebEnterUrl'(address: string): string
+  'user:openWebUrl'(address: string): void
+  'user:apiPost'(api: string, data: unknown, option?: { throwException?: boolean }): Result
+}
+
+export interface MiscRequests {
+  'misc:getZipFileContent'(zip: string, entry: string): string
+  'misc:unzip'(zip: string, folder: string, option?: unknown): void
+}
+
+export interface UpdaterRequests {
+  'updater:getCheckAtLaunch'(): 'yes' | 'no'
+  'updater:setCheckAtLaunch'(value: 'yes' | 'no'): void
+}
+
+export interface ServerRequests {
+  'server:listGpus'(): GpuInfo[]
+  /** Stores how many local servers run, unless it is null; while it is above 0 the application does not quit. */
+  'server:runningServerCount'(count: number | null): number
+  'server:isSupport'(server: ServerInfo): boolean
+  'server:start'(server: ServerInfo): void
+  'server:ping'(server: ServerInfo): boolean
+  'server:stop'(server: ServerInfo): void
+  'server:cancel'(server: ServerInfo): void
+  'server:deletes'(server: ServerInfo): boolean
+  'server:config'(server: ServerInfo): ServerConfigResult
+  'server:callFunction'(
+    server: ServerInfo,
+    method: string,
+    data: ServerFunctionData,
+    option?: { timeout?: number },
+  ): Result
+  /** The host is the one writer of the stored server list: pages and the HTTP API change it record by record. */
+  'server:saveRecord'(record: ServerRecord): void
+  'server:removeRecord'(key: string): void
+}
+
+export interface HttpserverRequests {
+  'httpserver:status'(): HttpApiStatus
+  'httpserver:start'(): { code: number; msg?: string }
+  'httpserver:restart'(): { code: number; msg?: string }
+  'httpserver:stop'(): { code: number }
+  'httpserver:getConfig'(): { lanEnabled: boolean; port: number; token: string }
+  'httpserver:setConfig'(config: { lanEnabled?: unknown; token?: unknown }): { code: number; msg?: string }
+}
+
+export interface PageRequests {
+  /** Starts the process that does this page's file, process and network work; answers its secret address. */
+  'page:process'(): string
+}
+
+export type Requests = ConfigRequests &
+  StorageRequests &
+  LogRequests &
+  EventRequests &
+  DbRequests &
+  AppRequests &
+  WindowRequests &
+  FileRequests &
+  WorkflowRequests &
+  UserRequests &
+  MiscRequests &
+  UpdaterRequests &
+  ServerRequests &
+  HttpserverRequests &
+  PageRequests
+

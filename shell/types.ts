@@ -1,0 +1,153 @@
+/**
+ * The desktop as the rest of the system sees it: windows, dialogs, clipboard, tray. How they come about (a browser, its
+ * DevTools pipe, X11, D-Bus) is known in this folder alone.
+ */
+import type { PageFacts } from '../contract/link'
+import type { MainProcessMessage } from '../contract/message'
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Bounds extends Point {
+  width: number
+  height: number
+}
+
+export interface Display {
+  id: number
+  bounds: Bounds
+  workArea: Bounds
+}
+
+export interface WindowOptions {
+  /** File path, or an address such as "data:". */
+  page: string
+  title: string
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  /** Centred on the screen when there is no position. */
+  position?: Point
+  /** Whether page code gets the link to the host and a page process. */
+  bridge: boolean
+  /** False keeps the window hidden until `show`. */
+  show?: boolean
+  frame?: boolean
+  /** Rounded and slightly see-through, for windows that float above everything. */
+  floating?: boolean
+  alwaysOnTop?: boolean
+  skipTaskbar?: boolean
+  focusable?: boolean
+  resizable?: boolean
+  parent?: DesktopWindow
+  icon?: string
+  /** Which addresses that the page wants to open go to the system's browser; all others are dropped. */
+  opens?: 'https' | 'web' | 'nothing'
+}
+
+export interface WindowEvents {
+  /** A page has loaded, also after a reload. */
+  loaded: () => void
+  /** The page could not be loaded. */
+  failed: (reason: string) => void
+  show: () => void
+  hide: () => void
+  enterFullScreen: () => void
+  leaveFullScreen: () => void
+  /** Somebody wants the window closed; `refuse` keeps it open. */
+  close: (refuse: () => void) => void
+  closed: () => void
+  /** A one-way message of the page. */
+  message: (channel: string, data: any) => void
+}
+
+export interface DesktopWindow {
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): () => void
+  load(page: string): Promise<void>
+  send(message: MainProcessMessage): void
+  /** Runs a script in the page and answers its (awaited) value. */
+  run<T = unknown>(script: string): Promise<T>
+  show(option?: { focus?: boolean }): Promise<void>
+  hide(): Promise<void>
+  focus(): Promise<void>
+  isVisible(): boolean
+  state(): Promise<'normal' | 'minimized' | 'maximized' | 'fullscreen'>
+  minimize(): Promise<void>
+  maximize(): Promise<void>
+  /** Back to the normal state. */
+  restore(): Promise<void>
+  getBounds(): Promise<Bounds>
+  setBounds(bounds: Partial<Bounds>): Promise<void>
+  center(): Promise<void>
+  setMinimumSize(width: number, height: number): Promise<void>
+  setParent(parent: DesktopWindow | null): Promise<void>
+  /** Asks first (`close` event); answers whether the window has closed. */
+  close(): Promise<boolean>
+  /** Closes without asking. */
+  destroy(): Promise<void>
+  readonly closed: boolean
+}
+
+export interface OpenDialogOption {
+  kind: 'file' | 'files' | 'folder' | 'save'
+  title?: string
+  defaultPath?: string
+  filters?: { name: string; extensions: string[] }[]
+}
+
+export interface TrayOption {
+  icon: string
+  tooltip: string
+  menu: { label: string; click: () => void }[]
+  click?: () => void
+}
+
+export interface DesktopOptions {
+  /** Name of the application to the system, such as the class of its windows. */
+  name: string
+  /** Folder for the browser's own data. */
+  profile: string
+  facts: PageFacts
+  /** Answers a page's request; what it throws reaches the page as the failure's text. */
+  answer(channel: string, from: DesktopWindow, args: unknown[]): unknown
+  log(label: string, data?: unknown): void
+  /** Opens the DevTools port on loopback; 0 takes a free one. */
+  debugPort?: number
+  /** Without development the keys for reload and developer tools do nothing. */
+  development: boolean
+  /** Texts of the context menu. */
+  menu: { cut: string; copy: string; paste: string }
+}
+
+export interface Desktop {
+  openWindow(options: WindowOptions): Promise<DesktopWindow>
+  /** Windows that are open, hidden ones included. */
+  windows(): DesktopWindow[]
+  /** The last window has closed. */
+  onAllClosed(listener: () => void): void
+  /** The browser has ended, asked or not. */
+  onEnded(listener: () => void): void
+  onThemeChange(listener: () => void): void
+  pointer(): Promise<Point>
+  displays(): Promise<Display[]>
+  readClipboardText(): Promise<string>
+  writeClipboardText(text: string): Promise<void>
+  /** PNG as data address, or the empty text. */
+  readClipboardImage(): Promise<string>
+  writeClipboardImage(image: string): Promise<void>
+  /** Opens a web or mail address with the system; the caller has checked it. */
+  openExternal(address: string): Promise<void>
+  openPath(path: string): Promise<void>
+  showItem(path: string): Promise<void>
+  /** Null when the user cancels. */
+  dialog(option: OpenDialogOption): Promise<string[] | null>
+  /** Logs and goes on where the system has no tray. */
+  tray(option: TrayOption): Promise<void>
+  getAutoLaunch(): Promise<boolean>
+  setAutoLaunch(enable: boolean): Promise<void>
+  /** Ends the browser with all its windows. */
+  quit(): Promise<void>
+}
