@@ -1,0 +1,65 @@
+/** The page registry `__page`: what page code registers so that the host may call it. */
+import type { HostLink } from '../contract/link'
+
+type Hook = (data?: any) => void
+type Listener = (data: any) => void
+
+/** Answers by one of the two callbacks; a promise that fails counts as a failed call. */
+export type PageCallHandler = (resolve: (data?: unknown) => void, reject: (message: string) => void, data: any) => unknown
+
+const hookNames = [
+  'onShow',
+  'onHide',
+  'onMaximize',
+  'onUnmaximize',
+  'onEnterFullScreen',
+  'onLeaveFullScreen',
+  'onShowQuitConfirmDialog',
+] as const
+type HookName = (typeof hookNames)[number]
+
+export function createPage(link: Pick<HostLink, 'send'>) {
+  const hooks: Partial<Record<HookName, Hook>> = {}
+  const setters = Object.fromEntries(hookNames.map(name => [name, (hook: Hook) => void (hooks[name] = hook)]))
+
+  const broadcastListeners: Record<string, Listener[]> = {}
+  const callPage: Record<string, PageCallHandler> = {}
+  const channel: Record<string, Listener> = {}
+
+  return {
+    hooks,
+    ...(setters as Record<HookName, (hook: Hook) => void>),
+
+    broadcastListeners,
+    onBroadcast(type: string, listener: Listener) {
+      broadcastListeners[type] = [...(broadcastListeners[type] ?? []), listener]
+    },
+    offBroadcast(type: string, listener: Listener) {
+      if (type in broadcastListeners)
+        broadcastListeners[type] = broadcastListeners[type].filter(one => one !== listener)
+    },
+
+    callPage,
+    registerCallPage(type: string, handler: PageCallHandler) {
+      callPage[type] = handler
+    },
+
+    channel,
+    /** Answers the random name under which the host reaches the handler. */
+    createChannel(handler: Listener): string {
+      const name = Math.random().toString(36).slice(2)
+      channel[name] = handler
+      return name
+    },
+    destroyChannel(name: string) {
+      delete channel[name]
+    },
+
+    /** A message to the host that has no answer. */
+    ipcSend(name: string, type: string, data?: unknown) {
+      link.send(name, { type, data })
+    },
+  }
+}
+
+export type PageApi = ReturnType<typeof createPage>

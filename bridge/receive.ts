@@ -1,0 +1,71 @@
+/** Takes the host's messages and hands them to what the page has registered. */
+import { faultText } from '../contract/fault'
+import type { HostLink } from '../contract/link'
+import type { MainProcessMessage, MessageData } from '../contract/message'
+import type { Result } from '../contract/record'
+import type { PageEnv } from './env'
+import type { PageApi, PageCallHandler } from './page'
+
+const own = <T>(table: Record<string, T> | undefined, name: string): T | undefined =>
+  table && Object.hasOwn(table, name) ? table[name] : undefined
+
+export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink, 'send'>) {
+  return (message: MainProcessMessage) => {
+    switch (message.type) {
+      case 'APP_READY':
+        return env.adopt(message.data.AppEnv)
+      case 'CALL_PAGE':
+        return call(message.data, result => link.send(`event:callPage:${message.id}`, result), message)
+      case 'CHANNEL':
+        return own(page.channel, message.data.channel)?.(message.data.data)
+      case 'BROADCAST':
+        for (const listener of own(page.broadcastListeners, message.data.type) ?? []) {
+          try {
+            listener(message.data.data)
+          } catch (error) {
+            console.error('Broadcast.Error', message.data.type, error)
+          }
+        }
+        return
+      default:
+        console.warn('UnknownMainProcessMessage', JSON.stringify(message))
+    }
+  }
+
+  function call(request: MessageData['CALL_PAGE'], answer: (result: Result) => void, message: unknown) {
+    const { type, data } = request
+    const option = { waitReadyTimeout: 10_000, ...request.option }
+    if (!page.callPage) {
+      console.warn('CALL_PAGE.Failed', JSON.stringify(message))
+      return answer({ code: -1, msg: 'error' })
+    }
+    const arrived = Date.now()
+    const look = () => {
+      const handler = own(page.callPage, type)
+      if (handler) return run(handler, data, answer)
+      if (option.waitReadyTimeout <= 0) {
+        console.warn('CALL_PAGE.NotFound', type, { type, data, option })
+        return answer({ code: -1, msg: 'event not found' })
+      }
+      if (Date.now() - arrived > option.waitReadyTimeout) {
+        console.warn('CALL_PAGE.Timeout', type, { type, data, option })
+        return answer({ code: -1, msg: 'timeout' })
+      }
+      setTimeout(look, 10)
+    }
+    look()
+  }
+
+  async function run(handler: PageCallHandler, data: unknown, answer: (result: Result) => void) {
+    try {
+      await handler(
+        value => answer({ code: 0, msg: 'ok', data: value }),
+        text => answer({ code: -1, msg: text }),
+        data,
+      )
+    } catch (error) {
+      console.error('CallPage.Error', error)
+      answer({ code: -1, msg: `CallPageExecuteError: ${faultText(error)}` })
+    }
+  }
+}

@@ -1,0 +1,15 @@
+/** The host's own file service and process runner. */
+import { createFileService } from '../service/file'
+import { createShellService } from '../service/shell'
+import { config } from './config'
+import { appEnv } from './env'
+import { log } from './log'
+
+export const shell = createShellService({ log })
+
+export const file = createFileService({
+  env: async () => appEnv,
+  hubRoot: () => config.get('hubRoot', ''),
+  userAgent: shell.getUserAgent,
+  log,
+})
