@@ -1,0 +1,90 @@
+/** The one SQLite database: task rows, voices, templates, workflows and their runs, live avatars. */
+import Database from 'better-sqlite3'
+import { Fault, faultText } from '../contract/fault'
+import type { DbRequests, SqlValue } from '../contract/request'
+import { answer } from './channels'
+import { locateFile } from './document'
+import { log } from './log'
+import { migrations } from './migrations'
+
+type Row = Record<string, any>
+
+let connection: Database.Database | null = null
+
+function opened() {
+  if (!connection) throw new Fault('DBNotInitialized')
+  return connection
+}
+
+/** Whole numbers are bound as such: as floating point, 5 would become "5.0" in a text column. */
+const bind = (params: SqlValue[]) =>
+  params.map(value => (Number.isSafeInteger(value) ? BigInt(value as number) : value))
+
+const run = (sql: string, params: SqlValue[]) => opened().prepare(sql).run(bind(params))
+
+export const db = {
+  /** Opens the file and brings its schema up to date. */
+  init() {
+    try {
+      connection = new Database(locateFile('database.db'))
+      migrate(connection)
+      log.info('Database connected successfully')
+    } catch (thrown) {
+      log.error('DBConnect SQLite database failed:', faultText(thrown))
+      throw thrown
+    }
+  },
+  execute: (sql: string, params: SqlValue[] = []) => void run(sql, params),
+  insert: (sql: string, params: SqlValue[] = []) => Number(run(sql, params).lastInsertRowid),
+  first: (sql: string, params: SqlValue[] = []) => opened().prepare(sql).get(bind(params)) as Row | undefined,
+  select: (sql: string, params: SqlValue[] = []) => opened().prepare(sql).all(bind(params)) as Row[],
+  update: (sql: string, params: SqlValue[] = []) => run(sql, params).changes,
+  delete: (sql: string, params: SqlValue[] = []) => run(sql, params).changes,
+  isFileReferenced,
+}
+
+/** Each version lands whole, together with its mark, or not at all. */
+function migrate(database: Database.Database) {
+  db.execute('CREATE TABLE IF NOT EXISTS migrate (id INTEGER PRIMARY KEY, version INTEGER)')
+  for (const { version, up } of migrations) {
+    if (db.first('SELECT id FROM migrate WHERE version = ?', [version])) continue
+    log.info('DB.Migrate', { version })
+    database.transaction(() => {
+      up(db)
+      db.insert('INSERT INTO migrate (version) VALUES (?)', [version])
+    })()
+  }
+}
+
+/** Whether any text of any table names the file, leaving out one row of one table. */
+function isFileReferenced(path: string, exceptTable: string, exceptId: number) {
+  const patterns = spellings(path).map(spelling => `%${spelling}%`)
+  const tables = db.select(
+    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name != 'migrate'`,
+  )
+  return tables.some(({ name: table }) => {
+    const others = table === exceptTable ? [exceptId] : []
+    return db.select('SELECT name, type FROM pragma_table_info(?)', [table]).some(column => {
+      if (/^(integer|real)$/i.test(column.type)) return false
+      const match = patterns.map(() => `"${column.name}" LIKE ?`).join(' OR ')
+      const sql = `SELECT 1 FROM "${table}" WHERE (${match}) ${others.length ? 'AND id != ?' : ''} LIMIT 1`
+      return db.first(sql, [...patterns, ...others]) !== undefined
+    })
+  })
+}
+
+/** Rows hold a path with either separator, plain or inside JSON text. */
+function spellings(path: string) {
+  const forms = [path, path.replaceAll('\\', '/'), path.replaceAll('/', '\\')]
+  return [...new Set(forms.flatMap(form => [form, JSON.stringify(form).slice(1, -1)]))]
+}
+
+answer<DbRequests>({
+  'db:execute': (_from, sql, params) => db.execute(sql, params),
+  'db:insert': (_from, sql, params) => db.insert(sql, params),
+  'db:first': (_from, sql, params) => db.first(sql, params),
+  'db:select': (_from, sql, params) => db.select(sql, params),
+  'db:update': (_from, sql, params) => db.update(sql, params),
+  'db:delete': (_from, sql, params) => db.delete(sql, params),
+  'db:isFileReferenced': (_from, path, table, id) => db.isFileReferenced(path, table, id),
+})
