@@ -1,0 +1,59 @@
+/** Texts in the page's language. What a template shows follows a change of language at once. */
+import { ref } from 'vue'
+import { findText, knownLanguage, type Language, type TextParams } from './find'
+import { ownTexts } from './own'
+import { pageTexts } from './pages'
+import { sharedTexts } from './shared'
+
+const tables = [sharedTexts, pageTexts, ownTexts]
+const language = ref<Language>('zh-CN')
+const listeners = new Set<(language: Language) => void>()
+
+export type TextKey = keyof typeof sharedTexts | keyof typeof pageTexts | keyof typeof ownTexts
+
+export const translate = (key: TextKey, params?: TextParams) => translateText(key, params)
+
+/** For a key known only at run time, and for a literal text, which comes back with its placeholders filled. */
+export const translateText = (text: string, params?: TextParams) => findText(tables, language.value, text, params)
+
+export function listLanguages() {
+  const languages: { name: Language; label: string }[] = [
+    { name: 'en-US', label: 'English' },
+    { name: 'zh-CN', label: '简体中文' },
+  ]
+  return languages.map(entry => ({ ...entry, active: entry.name === language.value }))
+}
+
+/** Shows the page in another language at once; listeners hear of it when it is stored. */
+export async function changeLocale(name: Language) {
+  language.value = name
+  await $mapi.config.set('lang', name)
+  tellListeners()
+}
+
+export function onLocaleChange(listener: (language: Language) => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** The page's language, once the stored one is known. */
+export async function waitLocaleReady() {
+  await storedLanguageApplied
+  return language.value
+}
+
+const storedLanguageApplied = applyStoredLanguage()
+
+async function applyStoredLanguage() {
+  if (!globalThis.$mapi) return
+  try {
+    language.value = knownLanguage(await $mapi.config.get('lang', 'zh-CN'))
+  } catch (error) {
+    return console.error('Lang.read', error)
+  }
+  tellListeners()
+}
+
+function tellListeners() {
+  for (const listener of listeners) listener(language.value)
+}
