@@ -16,6 +16,7 @@ import type {
   TreeEntry,
 } from './file/world'
 
+export { absolutePath, ext, pathToName, textToName } from './file/name'
 export type * from './file/world'
 export type FileService = ReturnType<typeof createFileService>
 
