@@ -114,7 +114,6 @@ export async function toast(message: string, option: ToastOption = {}) {
     clearTimeout(timer)
     next()
   })
-  window.on('message', () => current.close())
   current.close = () => void window.destroy()
   if (gone) return current.close()
   const { width, height } = await measure(window)

@@ -1,0 +1,132 @@
+/** What pages may do with the application, its windows, the clipboard and the system's dialogs. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { AppConfig } from '../contract/config'
+import { Fault } from '../contract/fault'
+import type {
+  AppRequests,
+  DialogOption,
+  FileRequests,
+  SetupItem,
+  WindowRequests,
+  WorkflowRequests,
+} from '../contract/request'
+import { platformArch, platformName, platformUUID, platformVersion } from '../service/platform'
+import type { OpenDialogOption } from '../shell/types'
+import { answer } from './channels'
+import { desktop } from './desktop'
+import { appEnv, packaged } from './env'
+import { sendChannel } from './event'
+import { mainTranslate } from './lang'
+import { forceQuit } from './quit'
+import { windowByName } from './runtime'
+import { shell } from './services'
+import { loading, toast } from './toast'
+import { openPageWindow, WindowSizes } from './windows'
+
+/** Addresses come from packages and remote servers: anything but web and mail would start programs. */
+function checkedAddress(address: string) {
+  if (!/^(https?|mailto):/i.test(address)) throw new Fault(`Address not allowed: ${address}`)
+  return address
+}
+
+/** Only macOS asks for permissions, and there is no way to ask it from here yet: elsewhere all are granted. */
+const setupItem = (name: SetupItem['name']): SetupItem => ({
+  name,
+  title: mainTranslate(`setup.${name}.title`),
+  status: 'success',
+  desc: mainTranslate(`setup.${name}.desc`),
+  steps: [{ title: mainTranslate(`setup.${name}.step`), image: `/setup/${name}.png` }],
+})
+
+answer<AppRequests>({
+  'app:quit': () => forceQuit(),
+  'app:restart': () => forceQuit({ restart: true }),
+  'app:openExternal': (_from, address) => desktop.openExternal(checkedAddress(address)),
+  'app:openPath': (_from, path) => desktop.openPath(path),
+  'app:showItemInFolder': (_from, path) => desktop.showItem(path),
+  'app:getClipboardText': () => desktop.readClipboardText(),
+  'app:setClipboardText': (_from, text) => desktop.writeClipboardText(text),
+  'app:getClipboardImage': () => desktop.readClipboardImage(),
+  'app:setClipboardImage': (_from, image) => desktop.writeClipboardImage(image),
+  'app:isDarkMode': () => false,
+  'app:toast': (_from, message, option) => toast(message, option),
+  'app:loading': async (_from, message, option) => void (await loading(message, option)),
+  'app:setupList': () => [setupItem('accessibility'), setupItem('screen')],
+  'app:setupOpen': () => {},
+  'app:setupIsOk': () => true,
+  'app:getBuildInfo': async () =>
+    packaged()
+      ? JSON.parse(await readFile(join(appEnv.appRoot, 'dist', 'build.json'), 'utf8'))
+      : { buildId: 'Development' },
+  'app:collect': () => ({
+    userAgent: shell.getUserAgent(),
+    name: AppConfig.name,
+    version: AppConfig.version,
+    uuid: platformUUID(),
+    platformVersion: platformVersion(),
+    platformName: platformName(),
+    platformArch: platformArch(),
+  }),
+  'app:setAutoLaunch': (_from, enable) => desktop.setAutoLaunch(enable),
+  'app:getAutoLaunch': () => desktop.getAutoLaunch(),
+})
+
+answer<WindowRequests>({
+  'window:min': (_from, name) => windowByName(name)?.minimize(),
+  async 'window:max'(_from, name) {
+    const window = windowByName(name)
+    if (!window) return
+    const state = await window.state()
+    if (state === 'maximized' || state === 'fullscreen') {
+      await window.restore()
+      await window.center()
+    } else {
+      await window.setMinimumSize(WindowSizes.minWidth, WindowSizes.minHeight)
+      await window.maximize()
+    }
+  },
+  async 'window:setSize'(_from, name, width, height, option) {
+    const window = windowByName(name)
+    const size = { width: Math.trunc(Number(width)), height: Math.trunc(Number(height)) }
+    if (!window || !(size.width > 0 && size.height > 0)) return
+    if (option?.includeMinimumSize ?? true) await window.setMinimumSize(size.width, size.height)
+    await window.setBounds(size)
+    if (option?.center ?? true) await window.center()
+  },
+  'window:close': async (_from, name) => void (await windowByName(name)?.close()),
+  'window:open': (_from, name, option) => openPageWindow(name || 'main', option),
+  'window:hide': (_from, name) => windowByName(name)?.hide(),
+  async 'window:move'(_from, name, { mouseX, mouseY, width, height }) {
+    const window = windowByName(name)
+    if (!window) return
+    const { x, y } = await desktop.pointer()
+    await window.setBounds({ x: Math.round(x - mouseX), y: Math.round(y - mouseY), width, height })
+  },
+})
+
+const choose = async (kind: OpenDialogOption['kind'], option: DialogOption) => {
+  const { title, defaultPath, filters } = option ?? {}
+  return (await desktop.dialog({ kind, title, defaultPath, filters }).catch(() => null)) ?? []
+}
+
+answer<FileRequests>({
+  async 'file:openFile'(_from, option) {
+    const several = option?.properties?.includes('multiSelections')
+    const paths = await choose(several ? 'files' : 'file', option)
+    return (several ? (paths.length ? paths : null) : paths[0]) ?? null
+  },
+  'file:openDirectory': async (_from, option) => (await choose('folder', option))[0] ?? null,
+  'file:openSave': async (_from, option) => (await choose('save', option))[0] ?? null,
+})
+
+answer<WorkflowRequests>({
+  'workflow:dispatch'(_from, workflowLogId, params) {
+    sendChannel('workflow:execute', { workflowLogId, params })
+    return { code: 0 }
+  },
+  'workflow:cancel'(_from, workflowLogId) {
+    sendChannel('workflow:cancel', { workflowLogId })
+    return { code: 0 }
+  },
+})

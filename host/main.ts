@@ -1,0 +1,41 @@
+/** The host process: prepares the application's folders, starts the browser, then everything else. */
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { dirname, join, resolve, sep } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { appEnv } from './env'
+
+/** "~" alone or at the start of a path means the home folder. */
+function expandHomePath(path: string) {
+  if (path === '~') return homedir()
+  return path.startsWith('~/') || path.startsWith(`~${sep}`) ? join(homedir(), path.slice(2)) : path
+}
+
+/** The system's folder for what applications keep for a user. */
+function appDataFolder() {
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
+  return process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+}
+
+process.env.IS_PACKAGED ??= 'false'
+process.env.CWD = process.cwd()
+process.env.DESKTOP_PATH = join(homedir(), 'Desktop')
+process.env.APP_ROOT = dirname(dirname(fileURLToPath(import.meta.url)))
+
+const override = process.env.VELMORA_DATA_ROOT?.trim()
+const defaultUserData = join(appDataFolder(), 'velmora')
+const userData = override ? resolve(expandHomePath(override)) : defaultUserData
+Object.assign(appEnv, {
+  appRoot: process.env.APP_ROOT,
+  appData: appDataFolder(),
+  userData,
+  dataRoot: join(userData, 'data'),
+  dataRootDefault: join(defaultUserData, 'data'),
+})
+for (const folder of ['.', 'logs', 'storage'])
+  mkdirSync(join(appEnv.dataRoot, folder), { recursive: true, mode: 0o700 })
+appEnv.isInit = true
+
+const { start } = await import('./start')
+await start()

@@ -1,0 +1,52 @@
+/** The ways in which the application ends. */
+import { spawn } from 'node:child_process'
+import { desktop } from './desktop'
+import { mainTranslateText } from './lang'
+import { log } from './log'
+import { stopPageProcesses } from './page-process'
+import { getRunningServerCount, stopAll } from './server/registry'
+import { shell } from './services'
+import { toast } from './toast'
+
+export const runtimeFlags = {
+  /** Set by whoever has already asked the user. */
+  quitForce: false,
+  restart: false,
+}
+
+/** Whether local model servers still run; then a toast says so. */
+export function refuseWhileServersRun(): boolean {
+  const count = getRunningServerCount()
+  if (count > 0)
+    void toast(mainTranslateText('有 {count} 个本地模型服务正在运行，请停止后再关闭应用', { count })).catch(error =>
+      log.error('quit.toast.error', error),
+    )
+  return count > 0
+}
+
+export async function forceQuit(option: { restart?: boolean } = {}) {
+  runtimeFlags.quitForce = true
+  if (option.restart) runtimeFlags.restart = true
+  await quit()
+}
+
+/** Quits unless local model servers run. */
+export async function quit(option: { failure?: string } = {}) {
+  if (refuseWhileServersRun()) return
+  await end(option.failure ? 1 : 0)
+}
+
+let ending: Promise<never> | null = null
+
+/** Ends everything that the application has started, then itself. Nothing refuses this. */
+export function end(code = 0): Promise<never> {
+  return (ending ??= (async () => {
+    // Whatever hangs must not keep the application from ending.
+    setTimeout(() => process.exit(code), 12_000).unref()
+    await Promise.allSettled([stopAll(), stopPageProcesses(), shell.stopAll()])
+    await desktop?.quit().catch(() => {})
+    if (runtimeFlags.restart)
+      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
+    process.exit(code)
+  })())
+}

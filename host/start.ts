@@ -1,0 +1,112 @@
+/** Start-up in order: one instance, the language, the browser with the rest of the host beside it, the windows. */
+import { join } from 'node:path'
+import { AppConfig } from '../contract/config'
+import { getNetworkInterfaces } from '../service/misc'
+import { endLeftovers } from '../service/leftovers'
+import { platformArch, platformName } from '../service/platform'
+import { claimInstance, startDesktop } from '../shell'
+import { answerRequest } from './channels'
+import { setDesktop } from './desktop'
+import { appEnv, packaged } from './env'
+import { report } from './error-report'
+import { broadcast } from './event'
+import { mainTranslate, readyAsync } from './lang'
+import { log } from './log'
+import { shell } from './services'
+
+const cleaning = { first: 5_000, pause: 600_000, days: 1 }
+
+export async function start() {
+  catchFailures()
+  const core = import('./core')
+  const release = await claimInstance(appEnv.userData, async () => (await core).showMainWindow())
+  if (!release) process.exit(0)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, async () => (await core).end(signal === 'SIGINT' ? 130 : 143))
+
+  log.info('Starting')
+  log.info('LaunchInfo', { isPackaged: packaged(), userData: appEnv.userData, dataRoot: appEnv.dataRoot })
+  await readyAsync()
+  const starting = startDesktop({
+    name: 'velmora',
+    profile: join(appEnv.userData, 'browser'),
+    facts: {
+      platformName: platformName(),
+      platformArch: platformArch(),
+      packaged: packaged(),
+      userAgent: shell.getUserAgent(),
+      networkInterfaces: getNetworkInterfaces(),
+    },
+    answer: async (channel, from, args) => {
+      await core
+      return answerRequest(channel, from, args)
+    },
+    log: (label, data) => log.info(label, data),
+    debugPort: process.env.VELMORA_DEBUG_PORT ? Number(process.env.VELMORA_DEBUG_PORT) : undefined,
+    development: !packaged(),
+    menu: {
+      cut: mainTranslate('menu.cut'),
+      copy: mainTranslate('menu.copy'),
+      paste: mainTranslate('menu.paste'),
+    },
+  })
+  starting.catch(() => {}) // reported below
+
+  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, file } = await core
+  await endLeftovers(appEnv.dataRoot)
+  openStores().catch(error => log.error('Stores.init.error', error))
+
+  const desktop = await starting.catch(async error => {
+    log.error('Desktop.start.error', error)
+    console.error(String(error))
+    return end(1)
+  })
+  setDesktop(desktop)
+  desktop.onEnded(() => end())
+  if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())
+  desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
+
+  void createMainWindow().catch(error => log.error('MainWindow.error', error))
+  httpApi.start().then(
+    () => console.log(`HTTP API: http://127.0.0.1:${httpApi.status().port}`),
+    error => log.error('HttpServer auto-start failed', error),
+  )
+  desktop
+    .tray({
+      icon: join(appEnv.appRoot, 'resources', 'icon.png'),
+      tooltip: AppConfig.title,
+      menu: [
+        { label: mainTranslate('tray.showMain'), click: showMainWindow },
+        { label: mainTranslate('tray.restart'), click: () => forceQuit({ restart: true }) },
+        { label: mainTranslate('menu.quit'), click: () => forceQuit() },
+      ],
+      click: process.platform === 'win32' ? showMainWindow : undefined,
+    })
+    .catch(error => log.info('Tray.missing', error))
+  cleanTemp(cleaning.first)
+
+  /** The account first, so that what the database restores can use it; but it never holds the database up. */
+  async function openStores() {
+    const patience = new Promise(resolve => setTimeout(resolve, 2000))
+    await Promise.race([UserService.init().catch(error => log.error('User.init.error', error)), patience])
+    await db.init()
+  }
+
+  function cleanTemp(delay: number) {
+    setTimeout(async () => {
+      await file.autoCleanTemp(cleaning.days).catch(error => log.error('AutoCleanTemp.Error', error))
+      cleanTemp(cleaning.pause)
+    }, delay).unref()
+  }
+}
+
+/** The host outlives what nobody caught, and says so in its log. */
+function catchFailures() {
+  const told = (error: unknown) => (error instanceof Error ? `${error.message}\n${error.stack}` : error)
+  const tell = (label: string) => (error: unknown) => {
+    log.error(label, told(error))
+    report(error instanceof Error ? error.message : String(error), error instanceof Error ? error.stack : undefined)
+  }
+  process.on('uncaughtException', tell('UncaughtException'))
+  process.on('unhandledRejection', tell('UnhandledRejection'))
+}

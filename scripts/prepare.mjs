@@ -1,0 +1,115 @@
+/** Gets a fresh machine ready: the system's programs, the npm packages, links to ffmpeg, the build. */
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+const state = join(root, 'node_modules', '.velmora')
+
+export function which(program) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    try {
+      accessSync(join(folder, program), constants.X_OK)
+      return join(folder, program)
+    } catch {
+      // not there
+    }
+  }
+}
+
+export const hasDisplay = () => process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+
+/** Program on PATH and the Debian package that brings it. */
+const needed = {
+  chromium: 'chromium',
+  ffmpeg: 'ffmpeg',
+  python3: 'python3',
+  make: 'make',
+  'g++': 'g++',
+  zenity: 'zenity',
+  'xdg-open': 'xdg-utils',
+}
+const neededWithoutDisplay = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' }
+const neededForTests = { 'espeak-ng': 'espeak-ng' }
+
+function run(program, args, option = {}) {
+  const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...option })
+  if (error || status) {
+    console.error(`\n${[program, ...args].join(' ')} failed${error ? `: ${error.message}` : ''}`)
+    process.exit(status || 1)
+  }
+}
+
+function installPrograms(programs) {
+  const browser = process.env.VELMORA_CHROMIUM || which('google-chrome') || which('google-chrome-stable')
+  const missing = Object.entries(programs)
+    .filter(([program]) => !which(program) && !(program === 'chromium' && browser))
+    .map(([, name]) => name)
+  if (!missing.length) return
+  const command = `apt-get update && apt-get install -y --no-install-recommends ${missing.join(' ')}`
+  if (process.platform !== 'linux' || !which('apt-get') || process.getuid() !== 0) {
+    console.error(`Velmora needs these programs: ${missing.join(', ')}.`)
+    if (which('apt-get')) console.error(`Install them with:\n\n  sudo sh -c '${command}'\n`)
+    process.exit(1)
+  }
+  console.log(`Installing ${missing.join(', ')} ...`)
+  run('sh', ['-c', command], { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+}
+
+/** Runs the step only when its inputs differ from those of its last success. */
+function whenChanged(name, stamp, step) {
+  const file = join(state, name)
+  if (existsSync(file) && readFileSync(file, 'utf8') === stamp) return
+  step()
+  mkdirSync(state, { recursive: true })
+  writeFileSync(file, stamp)
+}
+
+/** ffmpeg and ffprobe are looked for in the application's own folder; here they are links to the system's. */
+function linkPrograms() {
+  const platform = { linux: 'linux', darwin: 'osx', win32: 'win' }[process.platform]
+  const folder = join(root, 'resources', 'extra', `${platform}-${process.arch === 'x64' ? 'x86' : process.arch}`)
+  mkdirSync(folder, { recursive: true })
+  for (const program of ['ffmpeg', 'ffprobe']) {
+    const link = join(folder, program)
+    if (existsSync(link)) continue
+    const target = which(program)
+    if (!target) continue
+    try {
+      unlinkSync(link) // a link whose target has gone
+    } catch {
+      // there was none
+    }
+    symlinkSync(target, link)
+  }
+}
+
+const sources = ['contract', 'service', 'shell', 'host', 'bridge', 'app', 'pages']
+
+/** Name, size and time of every source file. */
+function sourceStamp() {
+  const hash = createHash('sha1')
+  const walk = path => {
+    const stat = statSync(path)
+    if (stat.isDirectory()) for (const name of readdirSync(path).sort()) walk(join(path, name))
+    else if (!path.endsWith('.test.ts')) hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`)
+  }
+  for (const path of [...sources, 'package-lock.json', 'vite.config.ts', 'vite.host.ts']) walk(join(root, path))
+  return hash.digest('hex')
+}
+
+export async function prepare({ build = false, tests = false } = {}) {
+  installPrograms({ ...needed, ...(hasDisplay() && !tests ? {} : neededWithoutDisplay), ...(tests ? neededForTests : {}) })
+  whenChanged('packages', readFileSync(join(root, 'package-lock.json'), 'utf8'), () => {
+    console.log('Installing the npm packages (about a minute) ...')
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })
+  })
+  linkPrograms()
+  if (build)
+    whenChanged('build', sourceStamp(), () => {
+      console.log('Building ...')
+      run('npm', ['run', 'build', '--silent', '--', '--logLevel=warn'], { shell: process.platform === 'win32' })
+    })
+}

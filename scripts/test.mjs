@@ -1,0 +1,11 @@
+/** `npm test`: installs what is missing, builds, then checks types, lint and layers, and runs the tests. */
+import { spawnSync } from 'node:child_process'
+import { prepare, root } from './prepare.mjs'
+
+await prepare({ build: true, tests: true })
+const { status } = spawnSync('npm', ['run', 'check'], {
+  cwd: root,
+  stdio: 'inherit',
+  shell: process.platform === 'win32',
+})
+process.exit(status ?? 1)
