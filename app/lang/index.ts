@@ -31,6 +31,7 @@ export async function changeLocale(name: Language) {
   tellListeners()
 }
 
+/** Hears later changes only: who comes after the stored language was applied asks `waitLocaleReady` for it. */
 export function onLocaleChange(listener: (language: Language) => void) {
   listeners.add(listener)
   return () => void listeners.delete(listener)

@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { ask } from '../../host/channels'
+import { config } from '../../host/config'
+import { appEnv } from '../../host/env'
+import { mainTranslate, readyAsync } from '../../host/lang'
+import { findText, type TextRows } from './find'
+import { ownTexts } from './own'
+import { pageTexts } from './pages'
+import { sharedTexts } from './shared'
+
+test('every text stands once, in both languages, with the same placeholders', () => {
+  const catalogue = { ...sharedTexts, ...pageTexts }
+  expect([Object.keys(sharedTexts).length, Object.keys(catalogue).length]).toEqual([496, 1447])
+  expect(Object.keys(ownTexts).filter(key => key in catalogue)).toEqual([])
+
+  const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort()
+  const wrong = Object.entries<TextRows[string]>({ ...catalogue, ...ownTexts }).filter(
+    ([, [english, chinese]]) =>
+      !english ||
+      !chinese ||
+      /\p{Script=Han}/u.test(english) ||
+      `${placeholders(english)}` !== `${placeholders(chinese)}`,
+  )
+  expect(wrong).toEqual([])
+})
+
+test.each([
+  ['a key, without values', 'hint.supportVariableReply', undefined, 'Support using variables: {reply}'],
+  ['a literal text', '节点 {title}: {error}', { title: 'A', error: 'B' }, '节点 A: B'],
+  ['the value 0, and a value that is not given', '{count} of {total}', { count: 0 }, '0 of {total}'],
+  ['values that look like placeholders or patterns', '{a}{b}', { a: '{b}', b: '$&' }, '{b}$&'],
+  ['signs that other catalogues read as syntax', 'a@b | 50% $1', { a: 1 }, 'a@b | 50% $1'],
+  ['the name of an inherited member', 'constructor', undefined, 'constructor'],
+])('%s comes out as written', (_what, text, params, shown) => {
+  expect(findText([sharedTexts], 'en-US', text, params)).toBe(shown)
+})
+
+test('a page starts in the stored language and changes at once; the host follows at its next start', async () => {
+  appEnv.userData = appEnv.dataRoot = mkdtempSync(join(tmpdir(), 'lang-'))
+  onTestFinished(() => rmSync(appEnv.dataRoot, { recursive: true }))
+  config.set('lang', 'en-US')
+  globalThis.$mapi = { config: { get: ask.bind(null, 'config:get'), set: ask.bind(null, 'config:set') } } as any
+
+  const page = await import('./index')
+  expect(await page.waitLocaleReady()).toBe('en-US')
+  expect([page.translate('live.service'), page.translateText('取消')]).toEqual(['Live Console', '取消'])
+
+  await readyAsync()
+  const heard: string[] = []
+  page.onLocaleChange(language => heard.push(language))
+  const change = page.changeLocale('zh-CN')
+  expect(page.translate('live.service')).toBe('直播控制台')
+  await change
+  expect(heard).toEqual(['zh-CN'])
+  expect(page.listLanguages().find(entry => entry.active)?.label).toBe('简体中文')
+
+  expect([mainTranslate('live.service'), mainTranslate('menu.quit')]).toEqual(['Live Service', 'Quit'])
+  await readyAsync()
+  expect(mainTranslate('menu.quit')).toBe('退出')
+})
