@@ -1,4 +1,4 @@
-/** The texts that host and pages share, in English and Chinese, sorted by key. */
+/** The texts that host and pages share, in English and Chinese, sorted by key. New texts go to `own.ts`. */
 import type { TextRows } from './find'
 
 // One row a line, however long, so that a search for a key or a text shows both languages.
