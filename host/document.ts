@@ -1,5 +1,5 @@
 /** A JSON document on disk: read once, then the copy in memory counts and every change replaces the whole file. */
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { appEnv } from './env'
 import { log } from './log'
@@ -12,11 +12,13 @@ export function locateFile(name: string) {
 
 /** Replaces a file in one step, readable by its user alone. A crash or a full disk leaves the old one whole. */
 export function replaceFile(file: string, text: string) {
-  const draft = `${file}.tmp`
-  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  // A link stays a link.
+  const target = existsSync(file) ? realpathSync(file) : file
+  const draft = `${target}.tmp`
+  mkdirSync(dirname(target), { recursive: true, mode: 0o700 })
   try {
     writeFileSync(draft, text, { mode: 0o600, flush: true })
-    renameSync(draft, file)
+    renameSync(draft, target)
   } catch (thrown) {
     rmSync(draft, { force: true })
     throw thrown

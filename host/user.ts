@@ -33,7 +33,7 @@ function change(next: UserRecord) {
 }
 
 export const UserService = {
-  init() {},
+  async init() {},
   get: () => account,
   getApiToken: () => account.apiToken,
   save: (data: Partial<UserRecord>) => change({ ...account, ...data }),
@@ -45,13 +45,16 @@ export const CloudApiClient = {
   /** `api` is a path below the cloud's address, or a full address. */
   async post(api: string, data: unknown, option: CloudOption = {}): Promise<Result> {
     const { throwException = true, retry = 0, retryInterval = 5 } = option
+    const address = addressOf(api)
     for (let retryTimes = 1; ; retryTimes++) {
-      const { answer, failure = '', res } = await send(api, data)
-      if (answer) {
-        if (answer.code === 0 || !throwException) return answer
-        throw new Fault(answer.msg)
+      const reply = address ? await send(address, data) : noCloud
+      if ('result' in reply) {
+        const { result } = reply
+        if (result.code === 0 || !throwException) return result
+        throw new Fault(result.msg)
       }
-      if (retryTimes > retry || !AppConfig.apiBaseUrl) {
+      const { failure, res } = reply
+      if (!address || retryTimes > retry) {
         log.error('user.post.error', { api, data, res })
         if (throwException) throw new Fault(failure)
         return { code: 10000, msg: failure }
@@ -62,44 +65,47 @@ export const CloudApiClient = {
   },
 }
 
-interface Reply {
-  answer?: Result
-  /** Why there is no proper answer, for the caller. */
-  failure?: string
-  /** What came instead, for the log. */
-  res?: unknown
+/** The cloud's answer; or the failure as callers see it, with what came instead for the log. */
+type Reply = { result: Result } | { failure: string; res: unknown }
+
+const noCloud: Reply = { failure: 'ResponseError', res: 'No cloud service is set' }
+
+function addressOf(api: string) {
+  if (/^https?:/.test(api)) return api
+  return AppConfig.apiBaseUrl && `${AppConfig.apiBaseUrl}/${api}`
 }
 
-/** One attempt. */
-async function send(api: string, data: unknown): Promise<Reply> {
-  const base = AppConfig.apiBaseUrl
+async function send(address: string, data: unknown): Promise<Reply> {
   try {
-    const address = new URL(/^https?:/.test(api) ? api : `${base}/${api}`)
-    // The token belongs to the cloud's own host, also when a reply points elsewhere.
-    const token = base && address.origin === new URL(base).origin ? UserService.getApiToken() : ''
+    const token = isCloud(address) ? UserService.getApiToken() : ''
     const response = await fetch(address, {
       method: 'POST',
+      // A redirect would carry the token to another host.
       redirect: token ? 'manual' : 'follow',
       headers: {
-        'User-Agent': await shell.getUserAgent(),
+        'User-Agent': shell.getUserAgent(),
         'Content-Type': 'application/json',
         ...(token && { 'Api-Token': token }),
       },
       body: JSON.stringify(data ?? {}),
     })
+    const { status, statusText } = response
     const text = await response.text()
-    const res = { status: response.status, statusText: response.statusText, text }
-    if (response.status !== 200) {
-      return { failure: `RequestError(code:${response.status},text:${response.statusText})`, res }
+    if (status !== 200) {
+      return { failure: `RequestError(code:${status},text:${statusText})`, res: { status, statusText, text } }
     }
-    const answer = parse(text)
-    if (answer?.code === undefined) return { failure: 'ResponseError', res }
-    if (answer.code === 1001 && token && account.user.id) UserService.logout()
-    return { answer }
+    const result = parse(text)
+    if (result?.code === undefined) return { failure: 'ResponseError', res: { status, statusText, text } }
+    if (result.code === 1001 && token && account.user.id) UserService.logout()
+    return { result }
   } catch (thrown) {
-    return { failure: 'ResponseError', res: `RequestError(${faultText(thrown)})` }
+    const reason = thrown instanceof Error && thrown.cause ? thrown.cause : thrown
+    return { failure: 'ResponseError', res: `RequestError(${faultText(reason)})` }
   }
 }
+
+const isCloud = (address: string) =>
+  AppConfig.apiBaseUrl !== '' && new URL(address).origin === new URL(AppConfig.apiBaseUrl).origin
 
 function parse(text: string): Result | null {
   try {
@@ -118,7 +124,7 @@ answer<UserRequests>({
   'user:getWebEnterUrl': (_from, address) => address,
   'user:openWebUrl': (_from, address) => {
     // The request comes from pages of the web, too.
-    if (!/^https?:/i.test(address)) throw new Fault('AddressInvalid')
+    if (!/^https?:/i.test(address)) throw new Fault(`Address not allowed: ${address}`)
     return ask('app:openExternal', address)
   },
   'user:apiPost': (_from, api, data, option) => CloudApiClient.post(api, data, option),

@@ -15,7 +15,8 @@ export interface CollectOption {
 /** Data that is absent, null, false, 0 or empty is left out. */
 export function logLine(level: LogLevel, label: string, data?: unknown, toText = jsonStringifyLogData) {
   const parts = [TimeUtil.format(Date.now()), level, label]
-  if (data) parts.push(isPlain(data) ? maskText(String(data)) : toText(data))
+  const content = data instanceof Error ? errorText(data) : data
+  if (content) parts.push(typeof content === 'object' ? toText(content) : maskText(String(content)))
   return parts.join(' - ')
 }
 
@@ -65,12 +66,12 @@ function shorten(text: string) {
   return text.length > 200 && embedded ? `${text.slice(0, 100)}...(length=${text.length})` : text
 }
 
-const isPlain = (data: unknown) => typeof data !== 'object' && typeof data !== 'function'
+const errorText = (error: Error) => error.stack ?? error.message
 
 function toJson(value: unknown, shown: (text: string) => string): string {
   const replace = (key: string, member: unknown) => {
     if (secretName.test(key) && member) return '***'
-    if (member instanceof Error) return member.stack ?? member.message
+    if (member instanceof Error) return errorText(member)
     return typeof member === 'string' ? maskText(shown(member)) : member
   }
   try {
