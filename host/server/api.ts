@@ -1,0 +1,48 @@
+/** The toolkit that every model-server module gets as its `ServerApi`, a package's own `server.js` included. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { platformArch, platformName } from '../../service/platform'
+import { event } from '../event'
+import { file, shell } from '../services'
+import { availablePort, env, getPathEnv, setExtraEnv } from './environment'
+import {
+  extractResultFromLogs,
+  launcherCancel,
+  launcherPrepareConfigJson,
+  launcherSubmitAndQuery,
+  launcherSubmitConfigJsonAndQuery,
+} from './launcher'
+import {
+  request,
+  requestEventSource,
+  requestGet,
+  requestPost,
+  requestPostSuccess,
+  requestUrlFileToLocal,
+} from './request'
+
+/** Packages rely on these names and their order. */
+export const ServerApi = {
+  event,
+  file,
+  app: shell,
+  request,
+  requestPost,
+  requestGet,
+  requestPostSuccess,
+  requestUrlFileToLocal,
+  requestEventSource,
+  platformName: platformName(),
+  platformArch: platformArch(),
+  env,
+  setExtraEnv,
+  sleep: (milliseconds: number) => sleep(milliseconds),
+  base64Encode: (text: string) => Buffer.from(text).toString('base64'),
+  base64Decode: (text: string) => Buffer.from(text, 'base64').toString(),
+  launcherCancel,
+  launcherSubmitAndQuery,
+  launcherPrepareConfigJson,
+  launcherSubmitConfigJsonAndQuery,
+  extractResultFromLogs,
+  availablePort,
+  getPathEnv,
+}

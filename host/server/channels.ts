@@ -1,0 +1,80 @@
+/** What pages ask of model servers. */
+import { Fault, faultText } from '../../contract/fault'
+import type { GpuInfo, ServerInfo } from '../../contract/record'
+import type { ServerRequests } from '../../contract/request'
+import { answer } from '../channels'
+import { log } from '../log'
+import { removeRecord, saveRecord } from './records'
+import {
+  callFunction,
+  errorToText,
+  forgetServer,
+  getModule,
+  getRunningServerCount,
+  isSupported,
+  setRunningServerCount,
+} from './registry'
+
+/** Runs an operation of the server's module; the log gets the whole failure, the page its text. */
+async function operate(server: ServerInfo, name: 'start' | 'ping' | 'stop' | 'cancel' | 'config'): Promise<any> {
+  const module = await getModule(server)
+  try {
+    return await module[name]!()
+  } catch (thrown) {
+    log.error(`mapi.server.${name}.error`, errorToText(thrown))
+    throw new Fault(faultText(thrown))
+  }
+}
+
+async function listGpus(): Promise<GpuInfo[]> {
+  try {
+    const { graphics } = await import('systeminformation')
+    const { controllers } = await graphics()
+    return controllers.map(({ model, vram }, place) => ({
+      id: String(place),
+      name: model,
+      size: Math.ceil((vram ?? 0) / 1024),
+    }))
+  } catch (thrown) {
+    log.error('getGpuInfo', thrown)
+    return []
+  }
+}
+
+answer<ServerRequests>({
+  'server:listGpus': listGpus,
+  'server:runningServerCount': (_from, count) => {
+    if (count !== null) setRunningServerCount(count)
+    return getRunningServerCount()
+  },
+  'server:isSupport': (_from, server) => isSupported(server),
+  'server:start': (_from, server) => operate(server, 'start'),
+  'server:ping': (_from, server) => operate(server, 'ping'),
+  'server:stop': (_from, server) => operate(server, 'stop'),
+  'server:cancel': (_from, server) => operate(server, 'cancel'),
+  'server:deletes': (_from, server) => {
+    forgetServer(server)
+    return true
+  },
+  'server:config': (_from, server) => operate(server, 'config'),
+  'server:callFunction': async (_from, server, method, data, option) => {
+    const module = await getModule(server)
+    if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound : ${method}`)
+    try {
+      return await callFunction(server, method, data, option)
+    } catch (thrown) {
+      const error = errorToText(thrown)
+      log.error('mapi.server.callFunction.error', {
+        type: typeof thrown,
+        error,
+        serverInfo: server,
+        method,
+        data,
+        option,
+      })
+      return { code: -1, msg: faultText(thrown) }
+    }
+  },
+  'server:saveRecord': (_from, record) => saveRecord(record),
+  'server:removeRecord': (_from, key) => removeRecord(key),
+})

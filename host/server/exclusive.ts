@@ -1,0 +1,51 @@
+/** A model server works for one call at a time; meanwhile others are told to ask again later. */
+import { Fault } from '../../contract/fault'
+import type { ServerFunctionData, ServerFunctionResult } from '../../contract/record'
+import { mainTranslate } from '../lang'
+import { modelFunctions, type ModelFunctionName } from './functions'
+import type { ModelMethods, ServerLink } from './module'
+
+export interface ModelCall {
+  name: ModelFunctionName
+  data: ServerFunctionData
+  /** Seconds; 0 sets no limit. */
+  timeout: number
+}
+
+/** One method for every model function. `run` does the call and gives the function's own result. */
+export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Promise<Record<string, any>>) {
+  let busy = false
+
+  async function call({ name, data, timeout }: ModelCall): Promise<ServerFunctionResult> {
+    if (busy) return { code: 0, msg: 'ok', data: { type: 'retry', start: 0, end: 0, data: {} } }
+    busy = true
+    const start = Date.now()
+    try {
+      link.send('taskRunning', { id: data.id })
+      const result = await run({ name, data, timeout })
+      return { code: 0, msg: 'ok', data: { type: 'success', start, end: Date.now(), data: result } }
+    } finally {
+      busy = false
+    }
+  }
+
+  const names = Object.keys(modelFunctions) as ModelFunctionName[]
+  return Object.fromEntries(
+    names.map(name => [
+      name,
+      (data: ServerFunctionData, option: { timeout?: number } = {}) =>
+        call({ name, data, timeout: option.timeout ?? 86400 }),
+    ]),
+  ) as unknown as ModelMethods
+}
+
+/** Why a task failed, as far as its program said so. */
+export const taskFailure = (result: Record<string, any>) =>
+  new Fault(String(result.error || result.msg || mainTranslate('error.runFailedCheckLog')))
+
+/** The part of a task's result that its function promises. */
+export function promisedResult(name: ModelFunctionName, result: Record<string, any>) {
+  const key = modelFunctions[name].resultKey
+  if (!key || !Object.hasOwn(result, key)) throw taskFailure(result)
+  return { [key]: result[key] }
+}

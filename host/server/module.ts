@@ -1,0 +1,92 @@
+/** What the host asks of every model server's module. A package may bring a module of its own, `server.js`. */
+import { AsyncLocalStorage } from 'node:async_hooks'
+import type {
+  ParamDefinition,
+  ServerConfigResult,
+  ServerEventType,
+  ServerFunctionData,
+  ServerFunctionResult,
+  ServerInfo,
+} from '../../contract/record'
+import { sendChannel } from '../event'
+import { file } from '../services'
+import type { ServerApi } from './api'
+import type { ModelFunctionName } from './functions'
+
+export interface CallOption {
+  /** Seconds. */
+  timeout?: number
+}
+
+type ModelMethod = (data: ServerFunctionData, option?: CallOption) => Promise<ServerFunctionResult>
+export type ModelMethods = Record<ModelFunctionName, ModelMethod>
+
+/** What a module does itself. */
+export interface ServerOperations extends Partial<ModelMethods> {
+  /** Ends in "/"; only modules that talk to an HTTP endpoint have one. */
+  url?: string
+  /** Awaited once, before the module's first use. */
+  init?(): unknown
+  start?(): unknown
+  /** Whether the server can take calls. */
+  ping?(): boolean | Promise<boolean>
+  stop?(): unknown
+  cancel?(): unknown
+  config?(): ServerConfigResult | Promise<ServerConfigResult>
+  [more: string]: any
+}
+
+/** What the host gives to each module. */
+export interface ServerLink {
+  /** The server as the running model call was given it; outside of a call, as the latest caller gave it. */
+  readonly ServerInfo: ServerInfo
+  /** Tells the page that follows the server. */
+  send(type: ServerEventType, data: unknown): void
+  /** Writes to the log file of the server's run. */
+  sendLog(text: string): void
+}
+
+export interface ServerModule extends ServerOperations, ServerLink {
+  ServerApi: typeof ServerApi
+  type: 'buildIn' | 'custom'
+}
+
+/** The `config.json` of a model package. */
+export interface ModelPackageConfig {
+  name: string
+  version: string
+  title?: string
+  entry?: string
+  type?: string
+  functions?: string[]
+  settings?: ParamDefinition[]
+  setting?: Record<string, any>
+  ziruVizuva?: {
+    entry: string
+    entryArgs?: string[]
+    /** Each a name, "=" and a value. */
+    envs?: string[]
+    content?: string
+    functions?: Record<string, { content?: string; param?: ParamDefinition[] }>
+  }
+  general?: { name: string; title?: string; param?: ParamDefinition[]; result?: { name: string }[] }[]
+  [more: string]: any
+}
+
+/** `latest` follows every caller, while a model call keeps the channel and the log file that it began with. */
+export function createLink(server: ServerInfo) {
+  const call = new AsyncLocalStorage<ServerInfo>()
+  const state = { latest: server }
+  const link: ServerLink = {
+    get ServerInfo() {
+      return call.getStore() ?? state.latest
+    },
+    send: (type, data) => sendChannel(link.ServerInfo.eventChannelName, { type, data }),
+    sendLog(text) {
+      const { logFile } = link.ServerInfo
+      // A log that cannot be written stops no model.
+      if (logFile) file.appendText(logFile, text, { isDataPath: true }).catch(() => {})
+    },
+  }
+  return { link, state, call }
+}

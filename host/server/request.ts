@@ -1,0 +1,109 @@
+/** How model-server modules send HTTP requests. */
+import { createWriteStream } from 'node:fs'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Fault } from '../../contract/fault'
+import { log } from '../log'
+
+export interface RequestOption {
+  method?: string
+  headers?: Record<string, string>
+  /** "json" parses the answer; anything else gives its text. */
+  responseType?: string
+  /** How many times a failed request is repeated. */
+  retry?: number
+  /** Seconds. */
+  retryInterval?: number
+}
+
+/**
+ * Answers what the server says, whatever the status. An answer that is no JSON gives `code` -1; only a request that
+ * gets no answer fails.
+ */
+export async function request(url: string, data?: any, option: RequestOption = {}): Promise<any> {
+  const {
+    method = 'GET',
+    headers = { 'Content-Type': 'application/json' },
+    responseType = 'json',
+    retry = 0,
+    retryInterval = 5,
+  } = option
+  const query = Object.entries(data ?? {}).map(([key, value]) => `${key}=${value}&`)
+  const address = method === 'GET' ? `${url}?${query.join('')}` : url
+  const body = method === 'POST' ? JSON.stringify(data) : undefined
+
+  for (let repeated = 0; ; repeated++) {
+    const last = repeated >= retry
+    try {
+      const text = await (await fetch(address, { method, headers, body })).text()
+      if (responseType !== 'json') return text
+      const answer = parse(text)
+      if (answer !== undefined) return answer
+      if (last) return { code: -1, msg: `ResponseError: ${text}` }
+    } catch (thrown) {
+      if (last) throw thrown
+    }
+    log.info('request', `retry ${repeated + 1} ${address}`)
+    await sleep(retryInterval * 1000)
+  }
+}
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+export const requestGet = (url: string, data?: any, option?: RequestOption) =>
+  request(url, data, { method: 'GET', ...option })
+
+export const requestPost = (url: string, data?: any, option?: RequestOption) =>
+  request(url, data, { method: 'POST', ...option })
+
+/** Fails with the answer's `msg` unless its `code` is 0. */
+export async function requestPostSuccess(url: string, data?: any, option?: RequestOption) {
+  const answer = await requestPost(url, data, option)
+  if (answer.code !== 0) throw new Fault(answer.msg)
+  return answer
+}
+
+export async function requestUrlFileToLocal(url: string, path: string) {
+  const response = await fetchWell(url)
+  await pipeline(response.body ? Readable.fromWeb(response.body as any) : [], createWriteStream(path))
+}
+
+export interface EventSourceOption {
+  method?: string
+  headers?: Record<string, string>
+  onMessage?: (text: string) => void
+  onEnd?: () => void
+}
+
+/** Reads lines of "data: " and Base64 text as they come, until the line "data: [END]" or the end of the answer. */
+export async function requestEventSource(url: string, data?: any, option: EventSourceOption = {}) {
+  const { method = 'POST', headers = {}, onMessage = console.log, onEnd = () => console.log('[END]') } = option
+  const response = await fetchWell(url, {
+    method,
+    headers: { 'Content-Type': 'application/json', ...headers },
+    body: method === 'GET' ? undefined : JSON.stringify(data ?? {}),
+  })
+  const decoder = new TextDecoder()
+  let rest = ''
+  for await (const chunk of response.body ?? []) {
+    const lines = (rest + decoder.decode(chunk, { stream: true })).split('\n')
+    rest = lines.pop()!
+    for (const line of lines) {
+      if (line === 'data: [END]') return onEnd()
+      if (line.startsWith('data: ')) onMessage(Buffer.from(line.slice(6).trim(), 'base64').toString())
+    }
+  }
+}
+
+async function fetchWell(url: string, init?: RequestInit) {
+  const response = await fetch(url, init)
+  if (!response.ok) throw new Fault(`HTTP error! Status: ${response.status}`)
+  return response
+}
