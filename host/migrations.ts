@@ -1,6 +1,6 @@
 /** The database's schema, as the steps that build it. A step that has been released is never changed, only followed. */
 import type { SqlValue } from '../contract/request'
-import { file } from './services'
+import { textToName } from '../service/file'
 import { storage } from './storage'
 
 /** What a step needs of the database. */
@@ -134,7 +134,7 @@ function addTaskTitles(db: Db) {
 }
 
 function titleOf(biz: string, modelConfig: Record<string, any>) {
-  const name = (...members: string[]) => file.textToName(members.map(member => modelConfig[member] ?? '').join('_'))
+  const name = (...members: string[]) => textToName(members.map(member => modelConfig[member] ?? '').join('_'))
   if (biz === 'SoundTts' || biz === 'SoundClone') return name('text')
   if (biz === 'VideoGen') return name('videoTemplateName', 'soundTtsText')
   if (biz === 'VideoGenFlow') return name('videoTemplateName', 'text')
