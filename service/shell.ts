@@ -1,0 +1,190 @@
+/** Runs commands and programs, ours and others', and tells what they print. */
+import type { ChildProcess } from 'node:child_process'
+import { access, chmod, stat } from 'node:fs/promises'
+import { constants } from 'node:os'
+import { join } from 'node:path'
+import iconv from 'iconv-lite'
+import { Fault, faultText } from '../contract/fault'
+import { endChild, endChildren, startChild } from './children'
+import { parseCommandArgs } from './command'
+import { windows } from './group'
+import { outputDecoder, systemEncoding } from './output'
+import { platformArch, platformName, userAgent, type Log } from './platform'
+import { availablePort, isPortAvailable } from './port'
+
+export type ShellService = ReturnType<typeof createShellService>
+
+export interface ShellWorld {
+  log: Log
+}
+
+export interface ShellOption {
+  cwd?: string
+  /** "cp936" on Windows and "utf8" elsewhere by default. */
+  outputEncoding?: string
+}
+
+export interface SpawnOption extends ShellOption {
+  /** Laid over our own environment. */
+  env?: Record<string, string | undefined>
+  /** Whether the system's shell reads the command, with its quotes and special characters. True by default. */
+  shell?: boolean
+  /** Takes nothing but the exit code 0 for success: not 1 on Windows, and not an end by `stop`. */
+  onlyCodeZero?: boolean
+  stdout?: (text: string, program: Program) => void
+  stderr?: (text: string, program: Program) => void
+  success?: (program: Program) => void
+  /** The code is -1 when the program could not be started. */
+  error?: (message: string, code: number, program: Program) => void
+}
+
+/** A program that was started. */
+export interface Program {
+  /** Ends it with everything it started: it is asked first and forced after 10 seconds. Waits for that end. */
+  stop(): Promise<void>
+  /** Writes to its standard input. */
+  send(text: string): void
+  /** Waits for its end: all standard output, then all error output; fails when the program did. */
+  result(): Promise<string>
+}
+
+export function createShellService({ log }: ShellWorld) {
+  return {
+    /** Runs a command line; fails when its exit code is not 0. */
+    async shell(command: string, option: ShellOption = {}) {
+      const { cwd, outputEncoding = systemEncoding } = option
+      const child = startChild(command, [], { cwd, shell: true, stdio: ['ignore', 'pipe', 'pipe'] })
+      const output: Record<'stdout' | 'stderr', Buffer[]> = { stdout: [], stderr: [] }
+      child.stdout!.on('data', bytes => output.stdout.push(bytes))
+      child.stderr!.on('data', bytes => output.stderr.push(bytes))
+      const { code, signal } = await ended(child)
+      const [stdout, stderr] = [output.stdout, output.stderr].map(all =>
+        iconv.decode(Buffer.concat(all), outputEncoding),
+      )
+      if (code === 0) return { stdout, stderr }
+      const failure = new Fault(`Command failed: ${command}\n${stderr}`)
+      throw Object.assign(failure, { cmd: command, code, signal, stdout, stderr })
+    },
+
+    spawnShell: (command: string | string[], option: SpawnOption = {}) => startProgram(log, command, option),
+
+    /** Runs a program that comes with the application, such as ffmpeg. */
+    async spawnBinary(name: string, args: string[], option: SpawnOption = {}) {
+      return startProgram(log, [await resolveBinary(name), ...args], { ...option, shell: false }).result()
+    },
+
+    availablePort,
+    isPortAvailable,
+
+    async fixExecutable(path: string) {
+      if (!windows) await chmod(path, (await stat(path)).mode | 0o111)
+    },
+
+    getUserAgent: () => userAgent(log),
+
+    /** Ends every program that this process has started. */
+    stopAll: endChildren,
+  }
+}
+
+/** Folder of what the application brings along. */
+export const resourcesFolder = () => join(process.env.APP_ROOT || process.cwd(), 'resources')
+
+export async function resolveBinary(name: string) {
+  const file = windows && !name.endsWith('.exe') ? `${name}.exe` : name
+  const path = join(resourcesFolder(), 'extra', `${platformName()}-${platformArch()}`, file)
+  await access(path).catch(() => {
+    throw new Fault(`Binary file not found: ${path}`)
+  })
+  return path
+}
+
+function startProgram(log: Log, command: string | string[], option: SpawnOption): Program {
+  const { cwd = process.cwd(), outputEncoding = systemEncoding, env, shell = true, onlyCodeZero } = option
+  const [commandEntry, ...args] = Array.isArray(command) ? command : parseCommandArgs(command)
+  log.info('App.spawnShell', { commandEntry, args, option: { cwd, outputEncoding } })
+
+  const output: Record<'stdout' | 'stderr', string[]> = { stdout: [], stderr: [] }
+  let stopped = false
+  let child: ChildProcess | undefined
+
+  const program: Program = {
+    async stop() {
+      log.info('App.spawnShell.stop')
+      stopped = true
+      const answer = child?.pid && (await endChild(child.pid))
+      if (answer) log.info('App.spawnShell.stop.taskkill', answer)
+    },
+    send(text) {
+      log.info('App.spawnShell.send', text)
+      child?.stdin?.write(text)
+    },
+    async result() {
+      const failure = await finished
+      const text = [...output.stdout, ...output.stderr].join('')
+      if (failure) throw new Fault(`${failure} : ${text}`)
+      return text
+    },
+  }
+
+  const hear = (stream: 'stdout' | 'stderr') => {
+    const decode = outputDecoder(outputEncoding)
+    const tell = (text: string) => {
+      if (!text) return
+      log.info(`App.spawnShell.${stream}`, text)
+      output[stream].push(text)
+      option[stream]?.(text, program)
+    }
+    child![stream]?.on('data', bytes => tell(decode(bytes)))
+    return () => tell(decode())
+  }
+
+  async function run() {
+    const line = [commandEntry, ...args]
+    child = shell ? startChild(line.join(' '), [], { cwd, env, shell }) : startChild(commandEntry, args, { cwd, env })
+    // Whoever writes to a program that has ended loses the text, nothing more.
+    child.stdin?.on('error', () => {})
+    const rest = [hear('stdout'), hear('stderr')]
+    const end = await ended(child)
+    for (const tellRest of rest) tellRest()
+    log.info('App.spawnShell.exit', end)
+    return end
+  }
+
+  /** Answers why the program failed, or nothing. */
+  async function judge() {
+    const failed = (code: number) => `command ${command} failed with code ${code}`
+    const end = await run().catch(thrown => faultText(thrown))
+    if (typeof end === 'string') {
+      log.info('App.spawnShell.error', end)
+      option.error?.(end, -1, program)
+      return failed(-1)
+    }
+    const { code, signal } = end
+    const fine = code === 0 || (!onlyCodeZero && (windows ? code === 1 : stopped && code === null))
+    if (fine) return void option.success?.(program)
+    // As shells do, a program that was ended by a signal gets a code that tells which.
+    const shown = code ?? 128 + constants.signals[signal!]
+    option.error?.(failed(shown), shown, program)
+    return failed(shown)
+  }
+
+  const finished = judge()
+  return program
+}
+
+/** Waits until the program has ended and all it printed has been read. */
+function ended(child: ChildProcess) {
+  return new Promise<{ code: number | null; signal: NodeJS.Signals | null }>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('exit', (code, signal) => {
+      const end = () => resolve({ code, signal })
+      // What it has left running in the background may hold its output open for ever.
+      const timer = setTimeout(() => setImmediate(end), 1000)
+      child.once('close', () => {
+        clearTimeout(timer)
+        end()
+      })
+    })
+  })
+}
