@@ -1,0 +1,142 @@
+/** The browser as a program: found, started, and spoken to over its DevTools pipe. */
+import { spawn } from 'node:child_process'
+import { accessSync, constants } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { Fault } from '../contract/fault'
+
+type Listener = (params: any) => void
+
+/** The conversation with one page, or with the browser itself. */
+export interface Session {
+  send(method: string, params?: object): Promise<any>
+  on(method: string, listener: Listener): void
+}
+
+export interface Browser extends Session {
+  pid: number
+  session(id: string): Session
+  /** Settles when the browser has ended. */
+  ended: Promise<void>
+}
+
+const programs = {
+  linux: ['chromium', 'google-chrome', 'google-chrome-stable', 'chromium-browser', 'microsoft-edge'],
+  darwin: [
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ],
+  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap(folder =>
+    ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].map(file =>
+      join(process.env[folder] ?? '', file),
+    ),
+  ),
+}
+
+export function findBrowser(env = process.env): string {
+  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
+  const names = programs[process.platform as keyof typeof programs] ?? programs.linux
+  const places = names.flatMap(name => (/[\\/]/.test(name) ? name : folders.map(folder => join(folder, name))))
+  const found = (env.VELMORA_CHROMIUM ? [env.VELMORA_CHROMIUM] : places).find(isProgram)
+  if (found) return found
+  throw new Fault(
+    env.VELMORA_CHROMIUM
+      ? `VELMORA_CHROMIUM names no program: ${env.VELMORA_CHROMIUM}`
+      : 'Velmora needs Chromium. Install it (on Debian and Ubuntu: apt install chromium) or name it in VELMORA_CHROMIUM.',
+  )
+}
+
+function isProgram(path: string) {
+  try {
+    accessSync(path, constants.X_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+interface StartOptions {
+  log: (label: string, data?: unknown) => void
+  /** Hears the browser's process number before it can have opened a window. */
+  started: (pid: number) => void
+}
+
+export async function startBrowser(args: string[], { log, started }: StartOptions): Promise<Browser> {
+  const child = spawn(findBrowser(), ['--remote-debugging-pipe', ...args], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+  })
+  if (child.pid) started(child.pid)
+  const ended = new Promise<void>(resolve => {
+    child.once('exit', () => resolve())
+    child.once('error', error => {
+      log('Browser.Error', String(error))
+      resolve()
+    })
+  })
+  // Its own complaints are many and harmless; the last ones matter only when it ends at once.
+  let complaints = ''
+  child.stderr!.on('data', text => (complaints = (complaints + text).slice(-2000)))
+
+  const pipe = speak(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  void ended.then(pipe.close)
+  const browser = { ...pipe.session(), pid: child.pid ?? 0, session: pipe.session, ended }
+  try {
+    await browser.send('Browser.getVersion')
+  } catch {
+    throw new Fault(`The browser did not start: ${complaints.trim()}`)
+  }
+  return browser
+}
+
+/** Commands and events are JSON texts, each closed by a zero byte. */
+function speak(output: Writable, input: Readable) {
+  const waiting = new Map<number, { resolve: (result: any) => void; reject: (error: Error) => void }>()
+  const listeners = new Map<string, Listener[]>()
+  let lastId = 0
+  let open = true
+  let parts: Buffer[] = []
+
+  function take(text: string) {
+    const { id, result, error, method, params, sessionId } = JSON.parse(text)
+    if (!id) return listeners.get(`${sessionId ?? ''} ${method}`)?.forEach(listener => listener(params))
+    const call = waiting.get(id)
+    waiting.delete(id)
+    if (error) call?.reject(new Error(error.message))
+    else call?.resolve(result)
+  }
+
+  input.on('data', (chunk: Buffer) => {
+    let start = 0
+    for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
+      take(Buffer.concat([...parts, chunk.subarray(start, end)]).toString())
+      parts = []
+      start = end + 1
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start))
+  })
+  // A browser that ends tears the pipe; `ended` tells it.
+  input.on('error', () => {})
+  output.on('error', () => {})
+
+  return {
+    close() {
+      open = false
+      for (const call of waiting.values()) call.reject(new Error('The browser has ended'))
+      waiting.clear()
+    },
+    session: (sessionId?: string): Session => ({
+      send: (method, params = {}) =>
+        new Promise((resolve, reject) => {
+          if (!open) return reject(new Error('The browser has ended'))
+          const id = ++lastId
+          waiting.set(id, { resolve, reject })
+          output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+        }),
+      on(method, listener) {
+        const key = `${sessionId ?? ''} ${method}`
+        listeners.set(key, [...(listeners.get(key) ?? []), listener])
+      },
+    }),
+  }
+}

@@ -1,0 +1,2 @@
+export { startDesktop } from './desktop'
+export { claimInstance } from './instance'

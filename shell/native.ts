@@ -1,0 +1,56 @@
+/** What a window system does to the browser's windows from outside. Without an adaptor they keep the browser's look. */
+import type { Bounds, Point } from './types'
+
+export interface WindowLook {
+  className: string
+  frame: boolean
+  /** Rounded outline and slightly see-through. */
+  floating: boolean
+  alwaysOnTop: boolean
+  skipTaskbar: boolean
+  focusable: boolean
+}
+
+export interface SizeLimits {
+  minimum?: { width: number; height: number }
+  /** Set where the user may not resize the window: its one size. */
+  fixed?: { width: number; height: number }
+}
+
+export interface NativeWindow {
+  /** Holds from the next `show` on. */
+  dress(look: WindowLook): void
+  icon(pixels: { width: number; height: number; rgba: Buffer }): void
+  limit(limits: SizeLimits): void
+  parent(parent: NativeWindow | null): void
+  /** Done when the window is on the screen. */
+  show(option: { focus: boolean; at: Bounds }): Promise<void>
+  hide(): Promise<void>
+  focus(): Promise<void>
+}
+
+export interface Native {
+  /** Holds back every window of this program until it is shown. */
+  watch(pid: number): void
+  /** The next window that the browser creates; ask before it is created. */
+  next(): Promise<NativeWindow>
+  pointer(): Promise<Point>
+  end(): void
+}
+
+const plainWindow: NativeWindow = {
+  dress() {},
+  icon() {},
+  limit() {},
+  parent() {},
+  async show() {},
+  async hide() {},
+  async focus() {},
+}
+
+export const plain: Native = {
+  watch() {},
+  next: async () => plainWindow,
+  pointer: async () => ({ x: 0, y: 0 }),
+  end() {},
+}
