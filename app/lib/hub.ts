@@ -1,0 +1,69 @@
+/** Result files: kept in the file hub, and removed from it with the last record that names them. */
+import { faultText } from '../../contract/fault'
+import type { ParamDefinition } from '../../contract/record'
+import { isRecord } from './object'
+
+const isWebAddress = (text: string) => /^https?:\/\//i.test(text)
+
+/** Answers the hub path of the file that a text names; a text that names none comes back as it is. */
+export async function hubSaveOneFile<T>(value: T): Promise<T | string> {
+  if (typeof value !== 'string' || !value) return value
+  if (await $mapi.file.isHubFile(value).catch(() => false)) return value
+  if (isWebAddress(value)) return saveDownload(value)
+  if (await isFile(value)) return $mapi.file.hubSave(value)
+  skip(value, 'FileNotFound')
+  return value
+}
+
+async function saveDownload(address: string) {
+  const temp = await $mapi.file.temp('bin', 'download')
+  try {
+    const failure = await $mapi.file.download(address, temp).then(
+      () => null,
+      (error: unknown) => faultText(error),
+    )
+    if (failure === null) return await $mapi.file.hubSave(temp)
+    skip(address, failure)
+    return address
+  } finally {
+    await $mapi.file.deletes(temp)
+  }
+}
+
+const skip = (file: string, error: string) => void $mapi.log.error('hubSaveOneFile.skip', { file, error })
+
+const isFile = async (path: string) => (await $mapi.file.exists(path)) && !(await $mapi.file.isDirectory(path))
+
+/** Fields that hold words, never a file. */
+const wordFields = ['text', 'records', 'msg', 'error', 'prompt', 'title', 'description', 'name']
+
+/** A copy in which every text that names a file, at any depth, names its copy in the hub. */
+export async function hubSaveResultDeep(result: any): Promise<any> {
+  if (Array.isArray(result)) return Promise.all(result.map(hubSaveResultDeep))
+  if (!isRecord(result)) return hubSaveOneFile(result)
+  return mapFields(result, (value, name) => (wordFields.includes(name) ? value : hubSaveResultDeep(value)))
+}
+
+/** Saves the fields that the definitions call files; without definitions whatever looks like one. */
+export async function hubSaveResultFiles(result: any, definitions?: Partial<ParamDefinition>[] | null): Promise<any> {
+  if (!isRecord(result)) return result
+  if (!definitions?.length) return hubSaveResultDeep(result)
+  const files = definitions.filter(({ type }) => ['file', 'files'].includes(type as string)).map(({ name }) => name)
+  return mapFields(result, (value, name) => {
+    if (!files.includes(name)) return value
+    return Array.isArray(value) ? Promise.all(value.map(hubSaveOneFile)) : hubSaveOneFile(value)
+  })
+}
+
+async function mapFields(record: Record<string, any>, change: (value: any, name: string) => unknown) {
+  const fields = Object.entries(record).map(async ([name, value]) => [name, await change(value, name)])
+  return Object.fromEntries(await Promise.all(fields))
+}
+
+/** Removes files, never folders, that no row of any table names but the one that is left out. */
+export async function removeUnusedFiles(paths: string[], exceptTable: string, exceptId = 0) {
+  for (const path of new Set(paths.map(path => path.replaceAll('\\', '/')))) {
+    if (await $mapi.db.isFileReferenced(path, exceptTable, exceptId)) continue
+    if (await isFile(path)) await $mapi.file.deletes(path)
+  }
+}

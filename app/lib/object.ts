@@ -1,0 +1,16 @@
+/** Copies and merges of plain data. */
+export const isRecord = (value: unknown): value is Record<string, any> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const ObjectUtil = {
+  /** A deep copy of what JSON carries. */
+  clone: <T>(value: T): T => JSON.parse(JSON.stringify(value)),
+}
+
+/** The old value with the new one laid over it, at every depth. Lists are replaced whole. */
+export function mergeDeep(old: unknown, change: unknown): unknown {
+  if (!isRecord(old) || !isRecord(change)) return change
+  const merged = new Map<string, unknown>(Object.entries(old))
+  for (const [key, value] of Object.entries(change)) merged.set(key, mergeDeep(merged.get(key), value))
+  return Object.fromEntries(merged)
+}

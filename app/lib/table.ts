@@ -1,0 +1,78 @@
+/** Access to one table of the database: rows with their JSON columns read and written as objects. */
+import { Fault } from '../../contract/fault'
+import type { SqlValue } from '../../contract/request'
+
+type Fields = Record<string, any>
+
+/** `columns` are all that may be written; `json` those of them that hold an object. */
+export function openTable<Row extends { id: number }>(name: string, columns: string[], json: string[]) {
+  /** Changes the object that it is given. */
+  function encode<T extends Fields>(fields: T): T {
+    const target: Fields = fields
+    for (const column of json) if (column in target) target[column] = JSON.stringify(target[column] ?? {})
+    return fields
+  }
+
+  function decode(row: Fields | null | undefined): Row | null {
+    if (!row) return null
+    const texts = json.map(column => [column, JSON.parse(row[column] || '{}') ?? {}])
+    return { ...row, ...Object.fromEntries(texts) } as Row
+  }
+
+  /** A row whose JSON cannot be read must not hide the others. */
+  function decodeAll(rows: Fields[]): Row[] {
+    return rows.flatMap(row => {
+      try {
+        return decode(row)!
+      } catch (error) {
+        void $mapi.log.error('Table.RowUnreadable', { table: name, id: row.id, error: String(error) })
+        return []
+      }
+    })
+  }
+
+  return {
+    name,
+    encode,
+    decode,
+    get: async (id: number | string) => decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE id = ?`, [id])),
+    first: async (where: string, params: SqlValue[]) =>
+      decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE ${where}`, params)),
+    select: async (where: string, params: SqlValue[]) =>
+      decodeAll(await $mapi.db.select(`SELECT * FROM ${name} WHERE ${where}`, params)),
+    async count(where: string, params: SqlValue[]): Promise<number> {
+      const row = await $mapi.db.first(`SELECT COUNT(*) AS number FROM ${name} WHERE ${where}`, params)
+      return row?.number ?? 0
+    },
+    /** Writes the named columns; those that the fields lack become NULL. Answers the new id. */
+    insert(written: string[], fields: Fields): Promise<number> {
+      const values = encode(fields)
+      const marks = written.map(() => '?').join(', ')
+      const sql = `INSERT INTO ${name} (${written.join(', ')}) VALUES (${marks})`
+      return $mapi.db.insert(
+        sql,
+        written.map(column => values[column] ?? null),
+      )
+    },
+    /** Keys become part of the statement, so only columns are let through. */
+    async update(id: number | string, fields: Fields) {
+      const keys = Object.keys(fields)
+      const unknown = keys.find(key => !columns.includes(key))
+      if (unknown !== undefined) throw new Fault(`ColumnUnknown: ${unknown}`)
+      if (!keys.length) return
+      const values = encode(fields)
+      const sql = `UPDATE ${name} SET ${keys.map(key => `${key} = ?`).join(', ')} WHERE id = ?`
+      await $mapi.db.update(sql, [...keys.map(key => values[key] ?? null), id])
+    },
+    remove: (id: number | string) => $mapi.db.delete(`DELETE FROM ${name} WHERE id = ?`, [id]),
+  }
+}
+
+/** The condition for rows made between two times in seconds; 0 leaves that end open. */
+export function createdBetween(start: number, end: number): [string, number][] {
+  const bounds: [string, number][] = [
+    ['createdAt >= ?', start],
+    ['createdAt <= ?', end],
+  ]
+  return bounds.filter(([, time]) => time > 0)
+}

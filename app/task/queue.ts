@@ -1,0 +1,369 @@
+/**
+ * The main loop of the system: takes every task from queued to finished. What a task is lives in its row; a record here
+ * only says where the loop stands with it. A record's work ends in one of two ways, each of them once: `successFunc` or
+ * `failFunc`.
+ */
+import { Fault } from '../../contract/fault'
+import { translate } from '../lang'
+import { StringUtil } from '../lib/text'
+import { fireChange, offChange, onChange, type ChangeType } from './change'
+import { taskErrorMessage } from './error'
+import { flushRow, updateDelayAndFireChange, updatePercent, updateRow, type TaskUpdates } from './row'
+
+export type TaskId = number | string
+
+/** One call of `runFunc`. Once it is over, because the task ended or was given up, its writes are dropped. */
+export interface TaskRun {
+  /** Aborts when the task is cancelled, timed out or has failed: whatever works for it must stop. */
+  readonly signal: AbortSignal
+  readonly over: boolean
+  /** Throws once the task is to stop. Call it between steps and within long loops. */
+  cancelCheck(): void
+  update(updates: TaskUpdates, option?: { mergeResult?: boolean }): Promise<unknown>
+  /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
+  updatePercent(percent: number): void
+  updateDelayAndFireChange(updates: TaskUpdates, type?: ChangeType): void
+}
+
+/** What a task kind does. Whatever a function throws fails the task with that text. */
+export interface TaskBiz {
+  /** "querying" hands over to `queryFunc`, "retry" asks to be called again a second later. */
+  runFunc(bizId: number, bizParam: any, run: TaskRun): Promise<'success' | 'querying' | 'retry'>
+  queryFunc?(bizId: number, bizParam: any): Promise<'running' | 'success' | 'fail'>
+  /** Writes the row's final status and result. */
+  successFunc(bizId: number, bizParam: any): Promise<void>
+  failFunc(bizId: number, msg: string, bizParam: any): Promise<void>
+  /** Called at once when a cancel is asked for. */
+  requestCancelFunc?(bizId: number, params: object): Promise<void> | void
+  /** Takes the updates that a model server's events bring, in place of the row. */
+  update?(bizId: number, updates: TaskUpdates): Promise<void> | void
+}
+
+export interface DispatchOption {
+  /** Longest time of one attempt, in milliseconds. */
+  timeout?: number
+  queryInterval?: number
+  status?: TaskQueueRecord['status']
+  runStart?: number
+}
+
+/** As it stands in the storage document `task`. Times are milliseconds, 0 means at once or none. */
+export interface TaskQueueRecord {
+  id: string
+  status: 'queue' | 'running' | 'querying' | 'success' | 'fail' | 'delete'
+  msg: string
+  biz: string
+  bizId: number
+  bizParam: any
+  runStart: number
+  runAfter: number
+  runCalling: boolean
+  queryAfter: number
+  queryInterval: number
+  queryCalling: boolean
+  successCalling: boolean
+  timeout: number
+}
+
+/** How long a new attempt waits for a given-up one that does not stop. */
+const stopTime = 15_000
+const cancelLife = 3600_000
+const openStates = ['queue', 'running', 'querying']
+
+interface Attempt {
+  record: TaskQueueRecord
+  run: TaskRun
+  /** `runFunc` has not answered yet. */
+  working: boolean
+  /** Nothing that the run still writes counts. */
+  close(): void
+  /** Ends whatever works for the run, and closes it. */
+  stop(): void
+  /** Until then no other attempt of the same task starts. */
+  blocksUntil: number
+}
+
+const keyOf = ({ biz, bizId }: { biz: string; bizId: TaskId }) => `${biz}-${bizId}`
+
+function logError(label: string, error: unknown) {
+  $mapi.log.error(label, String(error)).catch(failure => console.error(`${label}.Log`, failure))
+}
+
+export function createTaskQueue() {
+  const kinds = new Map<string, TaskBiz>()
+  const cancels = new Map<string, { expire: number }>()
+  /** The latest attempt of each task that is at work, or given up but not yet stopped. */
+  const attempts = new Map<string, Attempt>()
+  /** Tasks whose `successFunc` or `failFunc` is at work. */
+  const ending = new Set<string>()
+  let records: TaskQueueRecord[] = []
+  let changed = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  // What an earlier run of the page has stored is not taken up: the rows say what is unfinished.
+  const ready = $mapi.storage.set('task', 'records', []).catch(error => logError('Task.Init.Error', error))
+
+  async function dispatch(biz: string, bizId: TaskId, bizParam: any = {}, option: DispatchOption = {}) {
+    await ready
+    if (!kinds.has(biz)) throw new Fault('TaskBizNotFound')
+    const record: TaskQueueRecord = {
+      id: `${biz}-${Date.now()}-${StringUtil.random(8)}`,
+      status: 'queue',
+      msg: '',
+      biz,
+      bizId: Number(bizId),
+      bizParam,
+      runStart: 0,
+      runAfter: 0,
+      runCalling: false,
+      queryAfter: 0,
+      queryInterval: 5000,
+      queryCalling: false,
+      successCalling: false,
+      timeout: 24 * 3600_000,
+      ...option,
+    }
+    const isQueued = records.some(one => keyOf(one) === keyOf(record) && openStates.includes(one.status))
+    if (isQueued) return
+    records.push(record)
+    change()
+  }
+
+  /** The next pass comes at once. */
+  function change() {
+    changed = true
+    schedule(0)
+  }
+
+  function schedule(wait: number) {
+    clearTimeout(timer)
+    timer = setTimeout(pass, wait)
+  }
+
+  /** One look at every record. What it starts is not awaited; each outcome calls for the next pass. */
+  function pass() {
+    for (const record of records) look(record, Date.now())
+    records = records.filter(record => record.status !== 'delete')
+    if (changed) void sync()
+    if (records.length) schedule(changed ? 0 : 1000)
+    changed = false
+  }
+
+  function look(record: TaskQueueRecord, now: number) {
+    const kind = kinds.get(record.biz)
+    if (!kind) {
+      fail(record, 'biz not found')
+      record.status = 'delete'
+      return
+    }
+    if (openStates.includes(record.status) && shouldCancel(record.biz, record.bizId)) fail(record, 'UserCancel')
+    if (['running', 'querying'].includes(record.status) && now - record.runStart > record.timeout)
+      fail(record, taskErrorMessage('ProcessTimeout'))
+
+    const key = keyOf(record)
+    if (record.status === 'querying' && record.queryAfter <= now && !record.queryCalling) void query(record, kind)
+    if (ending.has(key)) return
+    if (record.status === 'queue' && record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now)
+      void run(record, kind)
+    if (record.status === 'success') void succeed(record, kind)
+    if (record.status === 'fail') void giveUp(record, kind)
+  }
+
+  async function run(record: TaskQueueRecord, kind: TaskBiz) {
+    const attempt = begin(record)
+    const tell = () => fireChange(record, 'running')
+    const slow = setTimeout(tell, 1000)
+    Object.assign(record, { status: 'running', runStart: Date.now(), runCalling: true })
+    changed = true
+    try {
+      const answer = await kind.runFunc(record.bizId, record.bizParam, attempt.run)
+      if (attempt.run.over) return
+      if (answer === 'success') record.status = 'success'
+      if (answer === 'querying')
+        Object.assign(record, { status: answer, queryAfter: Date.now() + record.queryInterval })
+      if (answer === 'retry') {
+        attempt.close()
+        Object.assign(record, { status: 'queue', runStart: 0, runAfter: Date.now() + 1000 })
+      }
+    } catch (error) {
+      if (attempt.run.over) return
+      logError('Task.RunFunc.Error', error)
+      fail(record, taskErrorMessage(error))
+    } finally {
+      clearTimeout(slow)
+      record.runCalling = false
+      attempt.working = false
+      if (attempt.run.over) forget(attempt)
+      tell()
+      change()
+    }
+  }
+
+  function begin(record: TaskQueueRecord): Attempt {
+    const { biz, bizId } = record
+    const controller = new AbortController()
+    let over = false
+    const cancelled = () => new Fault(translate('task.cancelled'))
+    const run: TaskRun = {
+      signal: controller.signal,
+      get over() {
+        return over
+      },
+      cancelCheck() {
+        if (!over && shouldCancel(biz, bizId)) fail(record, cancelled().message)
+        if (over) throw cancelled()
+      },
+      update: (updates, option) => updateRow(bizId, updates, { ...option, run }),
+      updatePercent: percent => void updatePercent(bizId, percent, { run }),
+      updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
+    }
+    const attempt: Attempt = {
+      record,
+      run,
+      working: true,
+      blocksUntil: Infinity,
+      close: () => void (over = true),
+      stop() {
+        over = true
+        controller.abort(cancelled())
+      },
+    }
+    attempts.set(keyOf(record), attempt)
+    return attempt
+  }
+
+  function forget(attempt: Attempt) {
+    const key = keyOf(attempt.record)
+    if (attempts.get(key) === attempt) attempts.delete(key)
+  }
+
+  /** Stops the record's work; the next pass lets the kind write the failure down. */
+  function fail(record: TaskQueueRecord, msg: string) {
+    Object.assign(record, { status: 'fail', msg })
+    const attempt = attempts.get(keyOf(record))
+    if (attempt?.record === record) {
+      attempt.stop()
+      attempt.blocksUntil = Date.now() + stopTime
+      if (!attempt.working) forget(attempt)
+    }
+    change()
+  }
+
+  async function query(record: TaskQueueRecord, kind: TaskBiz) {
+    record.queryCalling = true
+    // Without a `queryFunc` the record waits for its timeout.
+    if (!kind.queryFunc) return
+    try {
+      const answer = await kind.queryFunc(record.bizId, record.bizParam)
+      if (record.status !== 'querying') return
+      if (answer === 'running') record.queryAfter = Date.now() + record.queryInterval
+      if (answer === 'success') record.status = 'success'
+      if (answer === 'fail') fail(record, '')
+      if (answer !== 'running') change()
+    } catch (error) {
+      if (record.status !== 'querying') return
+      logError('Task.QueryFunc.Error', error)
+      fail(record, taskErrorMessage(error))
+    } finally {
+      record.queryCalling = false
+    }
+  }
+
+  async function succeed(record: TaskQueueRecord, kind: TaskBiz) {
+    await end(record, async () => {
+      record.successCalling = true
+      try {
+        await flushRow(record.bizId)
+        const attempt = attempts.get(keyOf(record))
+        attempt?.close()
+        if (attempt) forget(attempt)
+        await kind.successFunc(record.bizId, record.bizParam)
+        record.status = 'delete'
+      } catch (error) {
+        logError('Task.SuccessFunc.Error', error)
+        fail(record, taskErrorMessage(error))
+      }
+      record.successCalling = false
+    })
+    if (record.status === 'delete') fireChange(record, 'success')
+  }
+
+  async function giveUp(record: TaskQueueRecord, kind: TaskBiz) {
+    record.status = 'delete'
+    await end(record, async () => {
+      try {
+        await flushRow(record.bizId)
+        await kind.failFunc(record.bizId, record.msg, record.bizParam)
+      } catch (error) {
+        logError('Task.FailFunc.Error', error)
+      }
+    })
+    fireChange(record, 'fail')
+  }
+
+  /** While a task is being ended no other record of it moves. A cancel that came too late goes with it. */
+  async function end(record: TaskQueueRecord, work: () => Promise<void>) {
+    const key = keyOf(record)
+    changed = true
+    ending.add(key)
+    await work()
+    ending.delete(key)
+    if (record.status === 'delete') cancels.delete(key)
+    change()
+  }
+
+  /** The task's work stops and its row fails, also when it is dispatched within the next hour only. */
+  function requestCancel(biz: string, bizId: TaskId) {
+    cancels.set(keyOf({ biz, bizId }), { expire: Date.now() + cancelLife })
+    fireChange({ biz, bizId }, 'requestCancel')
+    const tellKind = async () => kinds.get(biz)?.requestCancelFunc?.(Number(bizId), {})
+    tellKind().catch(error => logError('Task.RequestCancelFunc.Error', error))
+    if (records.length) schedule(0)
+  }
+
+  /** Whether a cancel was asked for; the first who asks takes it. */
+  function shouldCancel(biz: string, bizId: TaskId) {
+    for (const [key, { expire }] of cancels) if (expire < Date.now()) cancels.delete(key)
+    return cancels.delete(keyOf({ biz, bizId }))
+  }
+
+  /** For work that has no run at hand: throws when the task is to stop. */
+  function cancelCheck(biz: string, bizId: TaskId) {
+    const attempt = attempts.get(keyOf({ biz, bizId }))
+    if (attempt) attempt.run.cancelCheck()
+    else if (shouldCancel(biz, bizId)) throw new Fault(translate('task.cancelled'))
+  }
+
+  let saving = false
+  let stale = false
+
+  /** Stores the queue; changes that come while it is being written go into one more write. */
+  async function sync() {
+    stale = true
+    if (saving) return
+    saving = true
+    await ready
+    while (stale) {
+      stale = false
+      await $mapi.storage.set('task', 'records', records).catch(error => console.error('Task.Sync.Error', error))
+    }
+    saving = false
+  }
+
+  return {
+    waitInit: () => ready,
+    register: (biz: string, kind: TaskBiz) => void kinds.set(biz, kind),
+    unregister: (biz: string) => void kinds.delete(biz),
+    get: (biz: string) => kinds.get(biz) ?? null,
+    dispatch,
+    requestCancel,
+    shouldCancel,
+    cancelCheck,
+    onChange,
+    offChange,
+    fireChange,
+    sync,
+  }
+}
+
+export type TaskQueue = ReturnType<typeof createTaskQueue>

@@ -1,0 +1,87 @@
+/** Tasks as pages handle them: submit, list, change, delete. */
+import { removeUnusedFiles } from '../lib/hub'
+import { createdBetween } from '../lib/table'
+import { useTaskStore } from '../store/task'
+import type { TaskId } from './queue'
+import {
+  taskTable,
+  TaskType,
+  updateDelayAndFireChange,
+  updatePercent,
+  updateRow,
+  type TaskRecord,
+  type TaskStatus,
+  type TaskUpdates,
+} from './row'
+
+export type NewTask = TaskUpdates & { biz: string }
+
+/** The files that a task of this kind made beside its result. */
+export type TaskCleaner = (record: TaskRecord) => Promise<{ files: string[] }>
+
+const cleaners = new Map<string, TaskCleaner>()
+
+const submitted =
+  'biz type title status statusMsg startTime endTime serverName serverTitle serverVersion param modelConfig'.split(' ')
+
+export const TaskService = {
+  tableName: () => taskTable.name,
+  registerCleaner: (biz: string, cleaner: TaskCleaner) => void cleaners.set(biz, cleaner),
+  decodeRecord: taskTable.decode,
+  encodeRecord: taskTable.encode,
+  get: taskTable.get,
+
+  /** Newest first. */
+  list: (biz: string, type: TaskType = TaskType.User) =>
+    taskTable.select('biz = ? AND type = ? ORDER BY id DESC', [biz, type]),
+
+  /** Newest first, of users and of the system. */
+  async listByStatus(biz: string, statuses: TaskStatus[] | null) {
+    if (!statuses?.length) return []
+    const marks = statuses.map(() => '?').join(', ')
+    return taskTable.select(`biz = ? AND status IN (${marks}) ORDER BY id DESC`, [biz, ...statuses])
+  },
+
+  /** Times in seconds; 0 leaves that end open. */
+  count(biz: string | null, startTime = 0, endTime = 0, type: TaskType = TaskType.User) {
+    const conditions: [string, string | number][] = [
+      ...(biz ? [['biz = ?', biz] as [string, string]] : []),
+      ...createdBetween(startTime, endTime),
+      ['type = ?', type],
+    ]
+    return taskTable.count(
+      conditions.map(([sql]) => sql).join(' AND '),
+      conditions.map(([, value]) => value),
+    )
+  },
+
+  /** Answers the id of the new task, which is then on its way. */
+  async submit(task: NewTask): Promise<number> {
+    const fields = { type: TaskType.User, ...task, status: 'queue', startTime: Date.now() }
+    const id = await taskTable.insert(submitted, fields)
+    await useTaskStore().dispatch(task.biz, id)
+    return id
+  },
+
+  update: updateRow,
+  updatePercent,
+  updateDelayAndFireChange,
+
+  /** Throws when the task is to stop. Runners have the same as `cancelCheck` of their run. */
+  cancelCheck: (biz: string, bizId: TaskId) => useTaskStore().cancelCheck(biz, bizId),
+
+  /** Puts what an earlier run of the application has left unfinished back into the queue. */
+  async restoreForTask(biz: string) {
+    for (const { id, startTime } of await TaskService.listByStatus(biz, ['running', 'wait', 'queue']))
+      await useTaskStore().dispatch(biz, id, {}, { runStart: startTime ?? 0 })
+  },
+
+  /** Deletes the row, and its files as far as nothing else names them. */
+  async delete(record: TaskRecord) {
+    const results = Object.values(record.result).filter(value => typeof value === 'string' && value)
+    const inHub = await Promise.all(results.map(file => $mapi.file.isHubFile(file)))
+    const made = await cleaners.get(record.biz)?.(record)
+    await taskTable.remove(record.id)
+    await removeUnusedFiles([...results.filter((_, index) => inHub[index]), ...(made?.files ?? [])], taskTable.name)
+  },
+}

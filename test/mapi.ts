@@ -1,0 +1,71 @@
+/**
+ * For tests of page code: `$mapi` and `__page` over the real host and its services, in this one process, without a
+ * browser. Import it before the code under test. The data root is a temporary folder, or the one that
+ * `VELMORA_TEST_ROOT` names.
+ */
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createPinia, setActivePinia } from 'pinia'
+import { createBridge } from '../bridge'
+import { createPageEnv } from '../bridge/env'
+import { createPage } from '../bridge/page'
+import { createReceiver } from '../bridge/receive'
+import type { HostLink } from '../contract/link'
+import { answerRequest } from '../host/channels'
+import '../host/config'
+import { db } from '../host/db'
+import { appEnv } from '../host/env'
+import { log } from '../host/log'
+import { runtime } from '../host/runtime'
+import '../host/server/channels'
+import { file, shell } from '../host/services'
+import '../host/storage'
+import '../host/user'
+import { MiscService } from '../service/misc'
+import { platformArch, platformName } from '../service/platform'
+import type { DesktopWindow } from '../shell/types'
+
+const given = process.env.VELMORA_TEST_ROOT
+const root = given || mkdtempSync(join(tmpdir(), 'velmora-page-'))
+export const dataRoot = join(root, 'data')
+mkdirSync(join(dataRoot, 'logs'), { recursive: true })
+Object.assign(appEnv, { isInit: true, appRoot: process.cwd(), userData: root, dataRoot, dataRootDefault: dataRoot })
+if (!given) process.once('exit', () => rmSync(root, { recursive: true, force: true }))
+db.init()
+
+/** What crosses to another process arrives as a copy. */
+const crossing = <T>(value: T): T => (value === undefined ? value : structuredClone(value))
+
+/** Opens the main window's page; the one before it is gone, as after a reload. Its stores are new. */
+export function openPage() {
+  const listeners = new Set<(channel: string, data: any) => void>()
+  const link: HostLink = {
+    facts: {
+      platformName: platformName(),
+      platformArch: platformArch(),
+      packaged: false,
+      userAgent: shell.getUserAgent(),
+      networkInterfaces: [],
+    },
+    request: async (channel, args) => crossing(await answerRequest(channel, null, crossing(args))),
+    send: (channel, data) => listeners.forEach(listener => listener(channel, crossing(data))),
+    receive: () => {},
+  }
+  const env = createPageEnv()
+  env.adopt(appEnv)
+  const worker = { file, shell, misc: MiscService, log: { collect: log.collect } }
+  globalThis.$mapi = createBridge(link, env, worker as unknown as Parameters<typeof createBridge>[2])
+  globalThis.__page = createPage(link)
+  const receive = createReceiver(globalThis.__page, env, link)
+  runtime.mainWindow = {
+    on: (_event: string, listener: (channel: string, data: any) => void) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    send: message => void queueMicrotask(() => receive(crossing(message))),
+  } as Partial<DesktopWindow> as DesktopWindow
+  setActivePinia(createPinia())
+}
+
+openPage()
