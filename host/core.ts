@@ -1,8 +1,10 @@
 /** All that answers pages. Loaded while the browser starts, since together it takes as long. */
 import './app'
+import './misc'
 import './page-process'
 import './server/channels'
 import './storage'
+import './updater'
 
 export { httpApi } from './httpapi/server'
 export { db } from './db'

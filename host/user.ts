@@ -4,6 +4,7 @@ import { AppConfig } from '../contract/config'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
 import type { UserRequests } from '../contract/request'
+import { send } from '../service/http'
 import { answer, ask } from './channels'
 import { broadcast } from './event'
 import { log } from './log'
@@ -47,7 +48,7 @@ export const CloudApiClient = {
     const { throwException = true, retry = 0, retryInterval = 5 } = option
     const address = addressOf(api)
     for (let retryTimes = 1; ; retryTimes++) {
-      const reply = address ? await send(address, data) : noCloud
+      const reply = address ? await attempt(address, data) : noCloud
       if ('result' in reply) {
         const { result } = reply
         if (result.code === 0 || !throwException) return result
@@ -75,10 +76,10 @@ function addressOf(api: string) {
   return AppConfig.apiBaseUrl && `${AppConfig.apiBaseUrl}/${api}`
 }
 
-async function send(address: string, data: unknown): Promise<Reply> {
+async function attempt(address: string, data: unknown): Promise<Reply> {
   try {
     const token = isCloud(address) ? UserService.getApiToken() : ''
-    const response = await fetch(address, {
+    const response = await send(address, {
       method: 'POST',
       // A redirect would carry the token to another host.
       redirect: token ? 'manual' : 'follow',
@@ -99,8 +100,7 @@ async function send(address: string, data: unknown): Promise<Reply> {
     if (result.code === 1001 && token && account.user.id) UserService.logout()
     return { result }
   } catch (thrown) {
-    const reason = thrown instanceof Error && thrown.cause ? thrown.cause : thrown
-    return { failure: 'ResponseError', res: `RequestError(${faultText(reason)})` }
+    return { failure: 'ResponseError', res: `RequestError(${faultText(thrown)})` }
   }
 }
 
