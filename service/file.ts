@@ -1,79 +1,115 @@
 /** The files of the application: one service for the host and for every page process. */
+import { join } from 'node:path'
 import type { Readable } from 'node:stream'
-import type {
-  Bytes,
-  Content,
-  DownloadOption,
-  FileEntry,
-  FileFacts,
-  FileWorld,
-  HubDeleteOption,
-  HubNameOption,
-  HubSaveOption,
-  PathOption,
-  TextLine,
-  TextWatcher,
-  TreeEntry,
-} from './file/world'
+import * as content from './file/content'
+import { download } from './file/download'
+import * as folder from './file/folder'
+import { createHub } from './file/hub'
+import * as line from './file/line'
+import { absolutePath, ext, pathToName, textToName } from './file/name'
+import { createTemp } from './file/temp'
+import type { Bytes, Content, DownloadOption, FileWorld, PathOption, TextLine } from './file/world'
 
-export { absolutePath, ext, pathToName, textToName } from './file/name'
+export { absolutePath, ext, pathToName, textToName }
 export type * from './file/world'
 export type FileService = ReturnType<typeof createFileService>
 
-const soon = (): never => {
-  throw new Error('Not there yet')
-}
+type MoveOption = PathOption & { overwrite?: boolean }
 
-export function createFileService(_world: FileWorld) {
+export function createFileService(world: FileWorld) {
+  const { log } = world
+  const dataRoot = async () => (await world.env()).dataRoot
+  const dataRootDefault = async () => (await world.env()).dataRootDefault
+
+  const fullPath = async (path: string) => {
+    const root = await dataRoot()
+    const mark = absolutePath('')
+    return path.startsWith(mark) ? path.slice(mark.length) : join(root, path)
+  }
+  const place = async (path: string, option?: PathOption) => (option?.isDataPath ? fullPath(path) : path)
+
+  // An empty data path is the data root itself, which nobody means to delete.
+  const deletes = async (path: string, option?: PathOption) => {
+    if (path) await folder.deletes(await place(path, option))
+  }
+  const temp = createTemp(dataRoot, log)
+  const hub = createHub(dataRoot, world.hubRoot, log)
+
   return {
-    fullPath: soon as (path: string) => Promise<string>,
-    absolutePath: (path: string) => `ABS://${path}`,
-    exists: soon as (path: string, option?: PathOption) => Promise<boolean>,
-    isDirectory: soon as (path: string, option?: PathOption) => Promise<boolean>,
-    mkdir: soon as (path: string, option?: PathOption) => Promise<void>,
-    list: soon as (path: string, option?: PathOption) => Promise<FileEntry[]>,
-    listAll: soon as (path: string, option?: PathOption) => Promise<TreeEntry[]>,
-    write: soon as (path: string, content: Content, option?: PathOption) => Promise<void>,
-    writeStream: soon as (path: string, stream: Readable | ReadableStream, option?: PathOption) => Promise<void>,
-    writeBuffer: soon as (path: string, bytes: Bytes, option?: PathOption) => Promise<void>,
-    read: soon as (path: string, option?: PathOption & { encoding?: BufferEncoding }) => Promise<string | null>,
-    readBuffer: soon as (path: string, option?: PathOption) => Promise<Buffer | null>,
-    readStream: soon as (path: string, option?: PathOption) => Promise<Readable>,
-    readLine: soon as (path: string, callback: (line: string) => void, option?: PathOption) => Promise<void>,
-    clean: soon as (paths: string[], option?: PathOption) => Promise<void>,
-    deletes: soon as (path: string, option?: PathOption) => Promise<void>,
-    rename: soon as (from: string, to: string, option?: PathOption & { overwrite?: boolean }) => Promise<void>,
-    copy: soon as (from: string, to: string, option?: PathOption & { overwrite?: boolean }) => Promise<void>,
-    tempRoot: soon as () => Promise<string>,
-    tempName: soon as (ext?: string, prefix?: string, suffix?: string) => Promise<string>,
-    temp: soon as (ext?: string, prefix?: string, suffix?: string) => Promise<string>,
-    tempDir: soon as (prefix?: string) => Promise<string>,
-    watchText: soon as (
-      path: string,
-      callback: (line: TextLine) => void,
-      option?: PathOption & { limit?: number },
-    ) => Promise<TextWatcher>,
-    appendText: soon as (path: string, text: string, option?: PathOption) => Promise<void>,
-    download: soon as (url: string, path?: string | null, option?: DownloadOption) => Promise<string>,
-    ext: soon as (path: string) => string,
-    stat: soon as (path: string, option?: PathOption) => Promise<FileFacts>,
-    textToName: soon as (text: string, ext?: string, maximum?: number) => string,
-    pathToName: soon as (path: string, withExt?: boolean, maximum?: number) => string,
-    dataRoot: soon as () => Promise<string>,
-    dataRootDefault: soon as () => Promise<string>,
-    isDataRootCustom: soon as () => Promise<boolean>,
-    hubRootDefault: soon as () => Promise<string>,
-    hubRoot: soon as () => Promise<string>,
-    hubSave: soon as (path: string, option?: HubSaveOption) => Promise<string>,
-    hubSaveContent: soon as (content: Content, option: HubNameOption & { ext: string }) => Promise<string>,
-    hubDelete: soon as (path: string, option?: HubDeleteOption) => Promise<void>,
-    hubFile: soon as (ext: string, option?: HubNameOption & { autoCreateDir?: boolean }) => Promise<string>,
-    hubFullPath: soon as (path: string) => Promise<string>,
-    isHubFile: soon as (path: string) => Promise<boolean>,
-    cacheForget: soon as (key: unknown) => Promise<void>,
-    cacheSet: soon as (key: unknown, value: unknown) => Promise<void>,
-    cacheGetPath: soon as (key: unknown) => Promise<string | null>,
-    cacheGet: soon as (key: unknown) => Promise<any>,
-    autoCleanTemp: soon as (days?: number) => Promise<void>,
+    fullPath,
+    absolutePath,
+    exists: async (path: string, option?: PathOption) => content.exists(await place(path, option)),
+    isDirectory: async (path: string, option?: PathOption) => content.isDirectory(await place(path, option)),
+    mkdir: async (path: string, option?: PathOption) => folder.makeFolder(await place(path, option)),
+    list: async (path: string, option?: PathOption) => folder.list(await place(path, option)),
+    listAll: async (path: string, option?: PathOption) => folder.listAll(await place(path, option)),
+    write: async (path: string, data: Content, option?: PathOption) => content.write(await place(path, option), data),
+    writeStream: async (path: string, stream: Readable | ReadableStream, option?: PathOption) =>
+      content.writeStream(await place(path, option), stream),
+    writeBuffer: async (path: string, bytes: Bytes, option?: PathOption) =>
+      content.write(await place(path, option), bytes),
+    read: async (path: string, option?: PathOption & { encoding?: BufferEncoding }) =>
+      content.readText(await place(path, option), option?.encoding),
+    readBuffer: async (path: string, option?: PathOption) => content.readBytes(await place(path, option)),
+    readStream: async (path: string, option?: PathOption) => content.readStream(await place(path, option)),
+    readLine: async (path: string, callback: (text: string) => void, option?: PathOption) =>
+      line.readLine(await place(path, option), callback),
+
+    async clean(paths: string[], option?: PathOption) {
+      for (const path of Array.isArray(paths) ? paths : []) {
+        await deletes(path, option).catch(error => log.error(`CleanError: ${path}`, error))
+      }
+    },
+
+    deletes,
+    rename: async (from: string, to: string, option?: MoveOption) =>
+      folder.move(await place(from, option), await place(to, option), option?.overwrite),
+    copy: async (from: string, to: string, option?: MoveOption) =>
+      folder.copy(await place(from, option), await place(to, option), option?.overwrite),
+    tempRoot: temp.tempRoot,
+    tempName: temp.tempName,
+    temp: temp.temp,
+    tempDir: temp.tempDir,
+
+    async watchText(path: string, callback: (text: TextLine) => void, option?: PathOption & { limit?: number }) {
+      const target = path && (await place(path, option))
+      return line.watchText(target, callback, option?.limit ?? 0, error => log.error(`WatchError: ${target}`, error))
+    },
+
+    appendText: async (path: string, text: string, option?: PathOption) =>
+      line.appendText(await place(path, option), text),
+
+    /** Without a path the file goes to the temp folder. */
+    async download(url: string, path?: string | null, option: DownloadOption = {}) {
+      const target = path ? await place(path, option) : await temp.temp(ext(url) || 'bin', 'download')
+      await download(url, target, option.userAgent ?? world.userAgent(), option.progress)
+      return target
+    },
+
+    ext,
+    stat: async (path: string, option?: PathOption) => content.facts(await place(path, option)),
+    textToName,
+    pathToName,
+    dataRoot,
+    dataRootDefault,
+
+    async isDataRootCustom() {
+      const [own, usual] = [await dataRoot(), await dataRootDefault()].map(path => path.replace(/[\\/]+$/, ''))
+      return !!usual && own !== usual
+    },
+
+    hubRootDefault: hub.hubRootDefault,
+    hubRoot: hub.hubRoot,
+    hubSave: hub.hubSave,
+    hubSaveContent: hub.hubSaveContent,
+    hubDelete: hub.hubDelete,
+    hubFile: hub.hubFile,
+    hubFullPath: hub.hubFullPath,
+    isHubFile: hub.isHubFile,
+    cacheForget: temp.cacheForget,
+    cacheSet: temp.cacheSet,
+    cacheGetPath: temp.cacheGetPath,
+    cacheGet: temp.cacheGet,
+    autoCleanTemp: temp.autoCleanTemp,
   }
 }

@@ -18,7 +18,7 @@ export interface PathOption {
   isDataPath?: boolean
 }
 
-export type Bytes = ArrayBufferView | ArrayBuffer
+export type Bytes = NodeJS.ArrayBufferView | ArrayBuffer
 export type Content = string | { content: string | Bytes }
 
 export interface FileEntry {

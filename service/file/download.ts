@@ -1,0 +1,34 @@
+/** Fetches a file from a web address. */
+import { createWriteStream } from 'node:fs'
+import { pipeline } from 'node:stream/promises'
+import { Fault } from '../../contract/fault'
+import { send } from '../http'
+import { replaceFile } from '../replace'
+import type { DownloadOption } from './world'
+
+export async function download(url: string, path: string, userAgent: string, progress?: DownloadOption['progress']) {
+  // Packed on the way, the received bytes could not be held against the announced length.
+  const response = await send(url, { headers: { 'User-Agent': userAgent, 'Accept-Encoding': 'identity' } })
+  if (!response.ok || !response.body) {
+    await response.body?.cancel()
+    throw new Fault(`DownloadError:${url}`)
+  }
+  const total = Number.parseInt(response.headers.get('content-length') ?? '')
+  const packed = response.headers.has('content-encoding')
+  let received = 0
+  async function* receive(body: AsyncIterable<Uint8Array>) {
+    try {
+      for await (const chunk of body) {
+        received += chunk.length
+        if (total) progress?.(received / total, total)
+        yield chunk
+      }
+    } catch (cause) {
+      // The client says no more than "terminated".
+      throw new Fault(`DownloadError:${url}`, { cause })
+    }
+    if (total && !packed && received !== total) throw new Fault(`DownloadError:${url}`)
+  }
+  const { body } = response
+  await replaceFile(path, draft => pipeline(receive(body), createWriteStream(draft)))
+}

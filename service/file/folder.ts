@@ -1,0 +1,81 @@
+/** Folders and what stands in them: listing, deleting, moving and copying. */
+import { constants } from 'node:fs'
+import { copyFile, cp, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join, sep } from 'node:path'
+import { Fault } from '../../contract/fault'
+import { throughDraft } from '../replace'
+import { exists, isDirectory, unlessMissing } from './content'
+import type { FileEntry, TreeEntry } from './world'
+
+export async function makeFolder(path: string) {
+  await mkdir(path, { recursive: true })
+}
+
+/** Entries that vanish meanwhile are left out. */
+export async function list(folder: string): Promise<FileEntry[]> {
+  const names = await unlessMissing(readdir(folder), [])
+  const entries = await Promise.all(
+    names.map(async name => {
+      const pathname = join(folder, name)
+      const found = await stat(pathname).catch(() => null)
+      return (
+        found && { name, pathname, isDirectory: found.isDirectory(), size: found.size, lastModified: found.mtimeMs }
+      )
+    }),
+  )
+  return entries.filter(entry => entry !== null)
+}
+
+/** All files below a folder. A link that leads back to a folder above it is not followed. */
+export async function listAll(folder: string, inside = '', above: string[] = []): Promise<TreeEntry[]> {
+  const real = await unlessMissing(realpath(folder))
+  if (!real || above.includes(real)) return []
+  const files: TreeEntry[] = []
+  for (const { name, pathname, isDirectory, size, lastModified } of await list(folder)) {
+    const path = inside ? `${inside}/${name}` : name
+    if (!isDirectory) files.push({ name, path, isDirectory, size, lastModified })
+    else for (const file of await listAll(pathname, path, [...above, real])) files.push(file)
+  }
+  return files
+}
+
+/** Deletes a file or a folder with everything in it. Nothing happens where nothing stands. */
+export async function deletes(path: string) {
+  await rm(path, { recursive: true, force: true })
+}
+
+export async function move(from: string, to: string, overwrite = false) {
+  if (!(await exists(from))) throw new Fault(`Rename.FileNotFound - ${from}`)
+  if (await exists(to)) {
+    if (!overwrite) throw new Fault(`FileAlreadyExists:${to}`)
+    if (await isSame(from, to)) return
+  }
+  await makeFolder(dirname(to))
+  try {
+    await rename(from, to)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+    // Another volume: the source goes only when everything has arrived.
+    await throughDraft(to, draft => cp(from, draft, { recursive: true, preserveTimestamps: true }))
+    await deletes(from)
+  }
+}
+
+export async function copy(from: string, to: string, overwrite = false) {
+  if (!(await exists(from))) throw new Fault(`Copy.FileNotFound - ${from}`)
+  if (await exists(to)) {
+    if (!overwrite) throw new Fault(`Copy.FileAlreadyExists - ${to}`)
+    if (await isSame(from, to)) return
+    if (await isInside(from, to)) throw new Fault(`Copy.TargetHoldsSource - ${to}`)
+  }
+  await throughDraft(to, async draft => {
+    // Where the file system can share the blocks of both files, this costs nothing.
+    await copyFile(from, draft, constants.COPYFILE_FICLONE)
+    if (await isDirectory(to)) await deletes(to)
+  })
+}
+
+const isSame = async (one: string, other: string) => (await realpath(one)) === (await realpath(other))
+
+const isInside = async (path: string, folder: string) =>
+  (await realpath(path)).startsWith((await realpath(folder)) + sep)

@@ -1,0 +1,126 @@
+/** The file hub, where results are kept until their record is deleted. */
+import { dirname, join, normalize, sep } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { Fault } from '../../contract/fault'
+import { StrUtil, timeParts } from '../text'
+import { exists, write } from './content'
+import { copy, deletes, makeFolder, move } from './folder'
+import { ext as extOf, shorten } from './name'
+import type { Content, FileWorld, HubDeleteOption, HubNameOption, HubSaveOption } from './world'
+
+export function createHub(
+  dataRoot: () => Promise<string>,
+  configuredRoot: FileWorld['hubRoot'],
+  log: FileWorld['log'],
+) {
+  const hubRootDefault = async () => join(await dataRoot(), 'hub')
+
+  const hubRoot = async () => {
+    const fallback = await hubRootDefault()
+    const folder = (await configuredRoot()) || fallback
+    await makeFolder(folder)
+    return folder
+  }
+
+  const hubFullPath = async (path: string) => {
+    if (!path) throw new Fault('HubSave.FilePathEmpty')
+    return join(await hubRoot(), path)
+  }
+
+  const isHubFile = async (path: string) => !!path && isBelow(path, await hubRoot())
+
+  /** A free name, lets `fill` write there, and answers the way the caller wants the new file to be named. */
+  async function save(ext: string, option: HubNameOption, fill: (path: string) => Promise<void>) {
+    const root = await hubRoot()
+    const name = await freeName(root, ext, option)
+    const path = join(root, name)
+    await fill(path)
+    return option.returnFullPath === false ? name : slashes(path)
+  }
+
+  return {
+    hubRootDefault,
+    hubRoot,
+    hubFullPath,
+    isHubFile,
+
+    async hubSave(path: string, option: HubSaveOption = {}) {
+      if (!path) throw new Fault('HubSave.FilePathEmpty')
+      if (!(await exists(path))) throw new Fault(`HubSave.FileNotFound - ${path}`)
+      if (option.ignoreWhenInHub && (await isHubFile(path))) return path
+      return save(option.ext || extOf(path), option, target => (option.cleanOld ? move : copy)(path, target))
+    },
+
+    hubSaveContent: (content: Content, option: HubNameOption & { ext: string }) =>
+      save(option.ext, option, target => write(target, content)),
+
+    /** A name for a file that the caller writes. */
+    async hubFile(ext: string, option: HubNameOption & { autoCreateDir?: boolean } = {}) {
+      if (!ext) throw new Fault('HubSave.FilePathEmpty')
+      const root = await hubRoot()
+      const name = await freeName(root, ext, option)
+      const path = join(root, name)
+      if (option.autoCreateDir !== false) await makeFolder(dirname(path))
+      return option.returnFullPath === false ? name : path
+    },
+
+    /** Answers before the file is gone: one that is still open elsewhere goes later. */
+    async hubDelete(path: string, option: HubDeleteOption = {}) {
+      const { isDataPath = false, ignoreWhenNotInHub = true, tryLaterWhenFailed = true } = option
+      const target = isDataPath ? join(await hubRoot(), path) : path
+      if (ignoreWhenNotInHub && !(await isHubFile(target))) return
+      if (!(await exists(target))) throw new Fault(`HubDelete.FileNotFound - ${target}`)
+      void deleteLater(target, tryLaterWhenFailed)
+    },
+  }
+
+  async function deleteLater(path: string, again: boolean): Promise<void> {
+    while (true) {
+      try {
+        return await deletes(path)
+      } catch (error) {
+        if (!again) return log.error(`HubDelete.Error: ${path}`, error)
+        await pause(1000, undefined, { ref: false })
+      }
+    }
+  }
+}
+
+const defaultPattern = '{year}{month}{day}/{hour}{minute}_{second}_{random}'
+
+/** Room for the mark that keeps names apart. */
+const markLength = 4
+
+async function freeName(root: string, ext: string, { saveGroup, savePath, savePathParam }: HubNameOption) {
+  const ending = `.${ext}`
+  const pattern = (savePath || `${saveGroup || 'file'}/${defaultPattern}`).replaceAll('\\', '/')
+  const given = Object.entries(savePathParam ?? {}).map(([name, value]) => [name, plain(value)])
+  const values = new Map(
+    Object.entries({ ...timeParts(), random: StrUtil.randomString(), ...Object.fromEntries(given) }),
+  )
+  const name = (pattern.endsWith(ending) ? pattern.slice(0, -ending.length) : pattern)
+    .replace(/\{(\w+)\}/g, (_, key) => values.get(key) || key)
+    .split('/')
+    .map(part => shorten(part, Infinity, '-'.repeat(markLength) + ending))
+    .join('/')
+  let free = name
+  while (await exists(join(root, free + ending))) free = `${name}-${StrUtil.randomString(markLength - 1)}`
+  return free + ending
+}
+
+/** Given values come from titles and texts, and must not lead elsewhere. */
+const plain = (value: unknown) =>
+  String(value ?? '')
+    .replace(/[^\w\u4e00-\u9fa5-]/g, '')
+    .slice(0, 100)
+
+/** The form in which paths are stored: "/" on every system. */
+const slashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
+
+function isBelow(path: string, folder: string) {
+  const [inner, outer] = [path, folder].map(text => {
+    const plain = slashes(normalize(text)).replace(/\/+$/, '')
+    return process.platform === 'win32' ? plain.toLowerCase() : plain
+  })
+  return inner.startsWith(`${outer}/`)
+}

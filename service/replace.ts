@@ -1,0 +1,31 @@
+/** Writes files so that a full disk, a broken connection or a crash leaves the old one as it was. */
+import { chmod, mkdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { StrUtil } from './text'
+
+type Fill = (draft: string) => Promise<unknown>
+
+/** Replaces a file's content: links stay links, and the file keeps its rights. */
+export async function replaceFile(path: string, fill: Fill) {
+  const old = await stat(path).catch(() => null)
+  // A device or pipe is written to, not replaced; a folder gives the system's error.
+  if (old && !old.isFile()) return void (await fill(path))
+  await throughDraft(old ? await realpath(path) : path, async draft => {
+    await fill(draft)
+    if (old) await chmod(draft, old.mode)
+  })
+}
+
+/** Lets `fill` make a draft beside the target, which takes the target's place once it is whole. */
+export async function throughDraft(target: string, fill: Fill) {
+  const folder = dirname(target)
+  await mkdir(folder, { recursive: true })
+  const draft = join(folder, `.${StrUtil.randomString(16)}.part`)
+  try {
+    await fill(draft)
+    await rename(draft, target)
+  } catch (error) {
+    await rm(draft, { recursive: true, force: true })
+    throw error
+  }
+}
