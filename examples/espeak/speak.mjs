@@ -1,0 +1,29 @@
+// Speaks one text. Velmora starts this program anew for every task and hands it the path of the task file.
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+
+const taskFile = process.argv[2]
+const { id, modelConfig } = JSON.parse(readFileSync(taskFile, 'utf8'))
+const { text, param } = modelConfig
+
+// The Mandarin voice also reads English words within a Chinese text.
+const language = /\p{Script=Han}/u.test(text) ? 'cmn' : 'en'
+const voice = `${language}+${param.speaker ?? 'm3'}`
+const wordsPerMinute = Math.round(175 * (param.speed ?? 1))
+
+// Velmora copies the result to where it keeps such files, and empties the folder of the task file from time to time.
+const sound = taskFile.replace(/json$/, 'wav')
+
+try {
+  execFileSync('espeak-ng', ['--stdin', '-v', voice, '-s', String(wordsPerMinute), '-w', sound], { input: text })
+  if (!existsSync(sound)) throw new Error('there is nothing to speak')
+  report({ url: sound })
+} catch (error) {
+  report({ error: `espeak-ng: ${error.message}` })
+}
+
+// This line is all that Velmora reads of the output. The rest goes to the server's log.
+function report(result) {
+  const encoded = Buffer.from(JSON.stringify(result)).toString('base64')
+  console.log(`VelmoraRunResult[${id}][${encoded}]`)
+}
