@@ -1,0 +1,74 @@
+/** What the routes share: their answers, their failures, and waiting for something to end. */
+import { setMaxListeners } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
+import type { Request, Response } from 'express'
+import { log } from '../log'
+
+export type Fields = Record<string, any>
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Clients and packages may send anything where an object or a list should be. */
+export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
+export const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
+
+/** The client asked for something that cannot be; the text is its answer. */
+export class Refusal extends Error {}
+
+/** Aborted while the API stops, so that no waiting request holds it up. */
+let stopping: AbortController
+export const endPolls = () => stopping.abort()
+export function allowPolls() {
+  stopping = new AbortController()
+  // Any number of requests may wait.
+  setMaxListeners(0, stopping.signal)
+}
+allowPolls()
+
+export function sendReply(response: Response, httpStatus: number, body: object) {
+  if (stopping.signal.aborted) response.set('Connection', 'close')
+  response.status(httpStatus).json(body)
+}
+
+export function guardRoute(handler: (request: Request, response: Response) => Promise<void>) {
+  return async (request: Request, response: Response) => {
+    try {
+      await handler(request, response)
+    } catch (error) {
+      if (error instanceof Refusal) return sendReply(response, 400, { code: -1, msg: error.message })
+      log.error('httpserver.route.error', { path: request.originalUrl, error })
+      sendReply(response, 500, { code: -1, msg: `Internal error: ${error}` })
+    }
+  }
+}
+
+/** A route that takes the fields of a JSON body and answers data. */
+export function dataRoute(handler: (fields: Fields) => Promise<unknown>) {
+  return guardRoute(async (request, response) => {
+    sendReply(response, 200, { code: 0, data: await handler(fieldsOf(request.body)) })
+  })
+}
+
+/** The text of a field that the route cannot do without. */
+export function required(fields: Fields, name: string): string {
+  const value = fields[name]
+  if (!value || !['string', 'number'].includes(typeof value)) throw new Refusal(`Missing ${name}`)
+  return String(value)
+}
+
+/** Asks until there is an answer; the last time is at the deadline or when the API stops. */
+export async function pollUntilDone<T>(
+  probe: () => Promise<T | null>,
+  timeoutMs: number,
+  intervalMs: number,
+): Promise<{ finished: true; result: T } | { finished: false; result?: undefined }> {
+  const deadline = Date.now() + timeoutMs
+  const { signal } = stopping
+  while (true) {
+    const result = await probe()
+    if (result !== null) return { finished: true, result }
+    if (signal.aborted || Date.now() >= deadline) return { finished: false }
+    await setTimeout(intervalMs, undefined, { signal }).catch(() => {})
+  }
+}

@@ -1,0 +1,153 @@
+/** The HTTP API through which outside programs use the model servers: its listeners, and what every request passes. */
+import { createHash, timingSafeEqual } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type Server } from 'node:http'
+import express, { type ErrorRequestHandler, type Request } from 'express'
+import type { HttpApiStatus } from '../../contract/record'
+import type { HttpserverRequests } from '../../contract/request'
+import { answer } from '../channels'
+import { config } from '../config'
+import { log } from '../log'
+import { chooseLanAddress, findFreePort, loopback } from './address'
+import { allowPolls, endPolls, sendReply } from './reply'
+import { apiRouter } from './router'
+import { ensureApiToken, readLanEnabled, readPort, writeCliAuthFile } from './settings'
+
+/** How long a request may still run when the API stops, in milliseconds. */
+const stopGrace = 5000
+
+let listeners: Server[] = []
+let state = { running: false, port: 0, lanEnabled: false }
+
+/** Starts and stops run one after another, in the order in which they were asked for. */
+let turn: Promise<void> = Promise.resolve()
+function inTurn(work: () => Promise<void>): Promise<void> {
+  const result = turn.then(work)
+  turn = result.catch(() => {})
+  return result
+}
+
+export const httpApi = {
+  /** Starts the API anew when it runs already. Without a port it takes the one of the last run. */
+  start: (port = 0) =>
+    inTurn(async () => {
+      await close()
+      await open(port)
+    }),
+
+  stop: () => inTurn(close),
+
+  status(): HttpApiStatus {
+    const lanAddr = state.lanEnabled ? chooseLanAddress() : ''
+    return { ...state, localAddr: loopback, lanAddr, bindAddr: lanAddr || loopback }
+  },
+}
+
+async function open(wanted: number) {
+  const lanEnabled = readLanEnabled()
+  const port = wanted || readPort() || (await findFreePort())
+  const token = ensureApiToken()
+  const app = createHttpApiApp(port, token, lanEnabled)
+  const hosts = [...new Set([loopback, lanEnabled ? chooseLanAddress() : loopback])]
+  const opened: Server[] = []
+  try {
+    for (const host of hosts) {
+      const listener = createServer(app)
+      listener.listen(port, host)
+      await once(listener, 'listening')
+      listener.on('error', error => log.error('httpserver.error', { host, err: String(error) }))
+      opened.push(listener)
+    }
+  } catch (error) {
+    await Promise.all(opened.map(closeListener))
+    log.error('httpserver.start.error', error)
+    throw error
+  }
+  allowPolls()
+  listeners = opened
+  state = { running: true, port, lanEnabled }
+  config.set('httpServerPort', port)
+  writeCliAuthFile(port, token)
+  log.info('httpserver.start', { port, hosts, lanEnabled })
+}
+
+async function close() {
+  const closing = listeners
+  listeners = []
+  endPolls()
+  await Promise.all(closing.map(closeListener))
+  state = { ...state, running: false, port: 0 }
+}
+
+async function closeListener(listener: Server) {
+  const timer = setTimeout(() => listener.closeAllConnections(), stopGrace)
+  listener.close()
+  await once(listener, 'close')
+  clearTimeout(timer)
+}
+
+/** The port and whether the network may listen are what the documentation page will tell its readers. */
+export function createHttpApiApp(_port: number, token: string, _lanEnabled: boolean) {
+  const app = express()
+  app.use(express.json())
+  app.use((request, response, next) => {
+    response.set({
+      'Access-Control-Allow-Origin': '*',
+      'Access-Control-Allow-Methods': 'POST, GET, OPTIONS',
+      'Access-Control-Allow-Headers': 'Content-Type, Authorization',
+    })
+    if (request.method === 'OPTIONS') response.status(200).end()
+    else next()
+  })
+  app.use((request, response, next) => {
+    if (isSame(offeredToken(request), token)) next()
+    else sendReply(response, 401, { code: -1, msg: 'Unauthorized' })
+  })
+  app.use(apiRouter)
+  app.use((_request, response) => sendReply(response, 404, { code: -1, msg: 'Not found' }))
+  app.use(refuseRequest)
+  return app
+}
+
+function offeredToken({ headers, headersDistinct }: Request): string {
+  const bearer = headers.authorization?.match(/^Bearer (.*)$/)?.[1]
+  return bearer || headersDistinct['api-token']?.[0] || headersDistinct['x-api-token']?.[0] || ''
+}
+
+/** Takes the same time whatever the texts have in common, so that nobody can guess a token piece by piece. */
+function isSame(one: string, other: string) {
+  const digest = (text: string) => createHash('sha256').update(text).digest()
+  return timingSafeEqual(digest(one), digest(other))
+}
+
+/** What express itself could not read: a body that is too large or no JSON. */
+const refuseRequest: ErrorRequestHandler = (error, _request, response, _next) => {
+  const status = error.status >= 400 && error.status < 500 ? error.status : 500
+  sendReply(response, status, { code: -1, msg: status === 500 ? 'Internal error' : error.message })
+}
+
+async function attempt(work: () => Promise<void>) {
+  try {
+    await work()
+    return { code: 0 }
+  } catch (error) {
+    return { code: -1, msg: String(error) }
+  }
+}
+
+answer<HttpserverRequests>({
+  'httpserver:status': () => httpApi.status(),
+  'httpserver:start': () => attempt(httpApi.start),
+  'httpserver:restart': () => attempt(httpApi.start),
+  'httpserver:stop': async () => {
+    await httpApi.stop()
+    return { code: 0 }
+  },
+  'httpserver:getConfig': () => ({ lanEnabled: readLanEnabled(), port: readPort(), token: ensureApiToken() }),
+  'httpserver:setConfig': (_from, { lanEnabled, token }) =>
+    attempt(async () => {
+      if (lanEnabled !== undefined) config.set('httpServerLanEnabled', Boolean(lanEnabled))
+      if (token !== undefined) config.set('httpServerToken', String(token ?? ''))
+      await httpApi.start()
+    }),
+})

@@ -1,0 +1,116 @@
+/** A call of a model function as a task: the row that the main window's task runners read, and how it ended. */
+import type { ServerRecord } from '../../contract/record'
+import { db } from '../db'
+import { modelFunctions, type ModelFunction } from '../server/functions'
+import { workflowBiz } from './model-package'
+import { fieldsOf, listOf, Refusal, type Fields } from './reply'
+import { idOf, recordFolder } from './servers'
+
+type Callable = Pick<ModelFunction, 'biz' | 'titleFrom' | 'title'>
+
+const callables: Record<string, Callable> = {
+  ...modelFunctions,
+  comfyui: { biz: 'GeneralComfyUI', titleFrom: null, title: 'ComfyUI 工作流任务' },
+}
+
+/** Writes the task and answers its kind and id; the main window's queue runs it. */
+export async function submitCall(record: ServerRecord, functionName: string, param: Fields) {
+  if (functionName === 'comfyui') [functionName, param] = await routeWorkflow(record, param)
+  if (!Object.hasOwn(callables, functionName)) throw new Refusal(`Unknown function: ${functionName}`)
+  const { biz, titleFrom, title } = callables[functionName]
+  const row = {
+    biz,
+    title: (titleFrom && String(param[titleFrom] ?? '').slice(0, 20)) || title,
+    status: 'queue',
+    startTime: Date.now(),
+    serverName: record.name,
+    serverTitle: record.title || record.name,
+    serverVersion: record.version,
+    param: JSON.stringify(['videoGen', 'asr', 'comfyui'].includes(functionName) ? fieldsOf(param.param) : {}),
+    jobResult: '{}',
+    modelConfig: JSON.stringify(buildTaskModelConfig(functionName, record, param)),
+    result: '{}',
+    type: 1,
+  }
+  const columns = Object.keys(row)
+  const marks = columns.map(() => '?').join(', ')
+  const id = db.insert(`INSERT INTO data_task (${columns.join(', ')}) VALUES (${marks})`, Object.values(row))
+  return { biz, taskId: String(id) }
+}
+
+/** A workflow that declares itself for a platform function runs as that function, with its inputs. */
+async function routeWorkflow(record: ServerRecord, param: Fields): Promise<[string, Fields]> {
+  const biz = await workflowBiz(await recordFolder(record), param.comfyuiName)
+  if (typeof biz !== 'string' || biz === 'general' || !Object.hasOwn(modelFunctions, biz)) return ['comfyui', param]
+  const inputs = { ...fieldsOf(param.param), comfyuiName: param.comfyuiName ?? '' }
+  return [biz, { ...inputs, param: inputs }]
+}
+
+export function buildTaskModelConfig(functionName: string, record: ServerRecord, param: Fields): Fields {
+  const serverKey = idOf(record)
+  const values = fieldsOf(param.param)
+  const { text = '', prompt = '', audio = '', image = '' } = param
+  const form = (type: string) => ({
+    serverName: record.name,
+    serverTitle: record.title || record.name,
+    serverVersion: record.version,
+    type,
+    serverKey,
+    param: values,
+  })
+  switch (functionName) {
+    case 'soundTts':
+      return { type: 'SoundTts', ttsServerKey: serverKey, ttsParam: values, text }
+    case 'soundClone': {
+      const { promptAudio = '', promptText = '' } = param
+      const prompts = { promptUrl: promptAudio, promptText }
+      return { type: 'SoundClone', cloneServerKey: serverKey, cloneParam: values, text, ...prompts }
+    }
+    case 'videoGen':
+      return { soundType: 'soundCustom', soundCustomFile: audio, videoTemplateUrl: param.video ?? '' }
+    case 'asr':
+      return { audio }
+    case 'textToImage':
+      return { prompt, textToImage: form('TextToImage') }
+    case 'imageToImage':
+      return { image, prompt, imageToImage: form('ImageToImage') }
+    case 'textToVideo':
+      return { prompt, textToVideo: form('TextToVideo') }
+    case 'imageToVideo':
+      return { images: param.images ?? [], prompt, imageToVideo: form('ImageToVideo') }
+    case 'comfyui': {
+      const { comfyuiName = '', param: nested, ...others } = param
+      return { type: 'GeneralComfyUI', serverKey, param: { comfyuiName, ...others, ...fieldsOf(nested) } }
+    }
+    default: {
+      const { generalName, ...others } = param
+      const funcName = generalName || 'general'
+      const definition = listOf(record.config?.general).find(entry => entry?.name === funcName)
+      return { type: 'GeneralModel', serverKey, funcName, param: others, resultDef: definition?.result ?? [] }
+    }
+  }
+}
+
+/** How the task ended, or null while it has not. */
+export async function taskEnd(taskId: string): Promise<Fields | null> {
+  const row = db.first('SELECT * FROM data_task WHERE id = ?', [taskId])
+  if (!row) return { status: 'error', error: 'Task not found' }
+  if (row.status === 'fail') return { status: 'error', error: row.statusMsg || 'Task failed' }
+  if (row.status === 'pause') {
+    const step = parse(row.jobResult).step ?? null
+    return { status: 'pause', taskId: String(row.id), step, statusMsg: row.statusMsg || 'Task paused' }
+  }
+  const data = parse(row.result)
+  // The runner sets the status before it writes the result.
+  if (row.status !== 'success' || !Object.keys(data).length) return null
+  const run = { type: 'success', start: row.startTime ?? 0, end: row.endTime ?? 0, data }
+  return { status: 'success', result: { code: 0, msg: 'ok', data: run } }
+}
+
+function parse(text: string): Fields {
+  try {
+    return fieldsOf(JSON.parse(text))
+  } catch {
+    return {}
+  }
+}
