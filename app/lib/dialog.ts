@@ -1,0 +1,62 @@
+/** Tells the user something, or asks: toasts in the title bar, and small dialogs. */
+import { Loading } from '@element-plus/icons-vue'
+import { ElMessage, ElMessageBox, type ElMessageBoxOptions } from 'element-plus'
+import { h, ref, type Ref } from 'vue'
+import { translate } from '../lang'
+
+/** Toasts stand in the empty middle of the title bar, where they cover nothing. */
+const offset = 4
+
+/** The waiting messages that are still shown, newest last. All callers of the page share them. */
+const loadings: { text: Ref<string>; close: () => void }[] = []
+
+/** Ends only when the user agrees: whoever waits for a dialog that is cancelled goes no further, and nothing fails. */
+const agreed = <T>(answer: Promise<unknown>) =>
+  new Promise<T>(go => answer.then(go as (value: unknown) => void, () => {}))
+
+const ask = (message: string, title?: string, options?: ElMessageBoxOptions) =>
+  ElMessageBox({
+    message,
+    title: title || translate('common.tip'),
+    showCancelButton: true,
+    confirmButtonText: translate('common.confirm'),
+    cancelButtonText: translate('common.cancel'),
+    closeOnClickModal: false,
+    ...options,
+  })
+
+const tell = async (content: string, title?: string) => agreed<void>(ask(content, title))
+
+export const Dialog = {
+  tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset }),
+
+  tipError(message: string) {
+    console.error('[Dialog.tipError]', message)
+    ElMessage({ type: 'error', message, offset })
+  },
+
+  /** What stands behind the awaited answer runs only when the user agrees. */
+  confirm: tell,
+  alertSuccess: tell,
+  alertError: tell,
+
+  /** The user's text. */
+  prompt: async (title: string, value = '') =>
+    (await agreed<{ value: string }>(ask('', title, { showInput: true, inputValue: value }))).value,
+
+  /** Every call needs its `loadingOff`, also where the work fails. */
+  loadingOn(message?: string) {
+    const text = ref(message || translate('common.loadingDots'))
+    const { close } = ElMessage({
+      message: () => h('span', text.value),
+      icon: h(Loading, { class: 'is-loading' }),
+      duration: 0,
+      offset,
+    })
+    loadings.push({ text, close })
+  },
+  loadingUpdate(message: string) {
+    if (loadings.length) loadings[0].text.value = message
+  },
+  loadingOff: () => loadings.pop()?.close(),
+}
