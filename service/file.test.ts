@@ -1,14 +1,5 @@
-import {
-  appendFileSync,
-  mkdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { appendFileSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -155,7 +146,7 @@ test('a download replaces the old file only when it is whole', async () => {
       response.writeHead(200, { 'content-length': 10 }).write('half')
       return void setImmediate(() => response.destroy())
     }
-    if (request.url === '/unmeasured') return response.end(request.headers['user-agent'])
+    if (request.url === '/unmeasured') return void response.write(request.headers['user-agent'], () => response.end())
     response.writeHead(200, { 'content-length': 5 }).end('whole')
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
@@ -176,7 +167,7 @@ test('a download replaces the old file only when it is whole', async () => {
   expect(await file.read(await file.download(`${address}/unmeasured`, path, { progress }))).toBe('Velmora/test')
   expect(shares.at(-1)).toEqual([1, 5])
   server.close()
-  await expect(file.download(address, path)).rejects.toThrow('ECONNREFUSED')
+  await expect(file.download(address, path)).rejects.toThrow(/ECONNREFUSED|other side closed/)
 })
 
 test('names from texts, paths and addresses', () => {

@@ -1,0 +1,106 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ZipFile } from 'yazl'
+import { write } from './file/content'
+import { listAll } from './file/folder'
+import { MiscService } from './misc'
+
+let root: string
+beforeAll(async () => void (root = await mkdtemp(join(tmpdir(), 'velmora-misc-'))))
+afterAll(() => rm(root, { recursive: true }))
+
+const place = (name: string) => join(root, name)
+const namesIn = async (folder: string) => (await listAll(folder)).map(file => file.path).sort()
+
+test('a packed folder comes back as it was, without what the filter left out', async () => {
+  const names = ['a/中文 🎬.txt', "a/it's $(x) #1%.json", 'skipped/deep/file', 'top']
+  for (const name of names) await write(place(`in/${name}`), name)
+  const archive = place('in/packed.zip')
+  await write(archive, 'a former archive')
+  await MiscService.zip(archive, place('in'), {
+    filter: ({ path, isDir }) => !(isDir && path === 'skipped'),
+    end: zip => zip.addBuffer(Buffer.from('added'), 'added.txt'),
+  })
+  await MiscService.unzip(archive, place('out'))
+  expect(await namesIn(place('out'))).toEqual(['added.txt', names[0], names[1], 'top'].sort())
+  expect(await readFile(place(`out/${names[0]}`), 'utf8')).toBe(names[0])
+  expect(await MiscService.getZipFileContent(archive, names[1])).toBe(names[1])
+  for (const name of ['中文 🎬.txt', 'a\\中文 🎬.txt']) {
+    await expect(MiscService.getZipFileContent(archive, name)).rejects.toThrow('FileNotFound')
+  }
+})
+
+test('unpacking writes nothing outside the folder, and reads names of Chinese systems', async () => {
+  const archive = new ZipFile()
+  for (const name of ['xx/outside', '/absolute', 'x/', 'x/y.txt', '????.txt']) {
+    // The writer refuses such names, so they are put in below.
+    if (name.endsWith('/')) archive.addEmptyDirectory(name)
+    else archive.addBuffer(Buffer.from(name), name.replace(/^\//, '|'), { compress: false })
+  }
+  archive.end()
+  const chunks: Buffer[] = []
+  for await (const chunk of archive.outputStream) chunks.push(chunk as Buffer)
+  const bytes = Buffer.concat(chunks).toString('latin1')
+  const gbk = Buffer.from([0xd6, 0xd0, 0xce, 0xc4]).toString('latin1')
+  const changed = bytes
+    .replaceAll('xx/outside', '../outside')
+    .replaceAll('|absolute', '/absolute')
+    .replaceAll('????', gbk)
+  await writeFile(place('evil.zip'), withoutUtf8Flag(Buffer.from(changed, 'latin1')))
+  const steps: string[] = []
+  await MiscService.unzip(place('evil.zip'), place('safe/inner'), {
+    process: (event, entry) => steps.push(`${event} ${entry.fileName}`),
+  })
+  expect(steps).toEqual(['start x/', 'start x/y.txt', 'end x/y.txt', 'start 中文.txt', 'end 中文.txt'])
+  expect(await namesIn(place('safe'))).toEqual(['inner/x/y.txt', 'inner/中文.txt'])
+})
+
+/** As programs write it that know only the system's own character set. */
+function withoutUtf8Flag(zip: Buffer) {
+  for (const [mark, at] of [
+    ['PK\x01\x02', 8],
+    ['PK\x03\x04', 6],
+  ] as const) {
+    for (let i = zip.indexOf(mark); i >= 0; i = zip.indexOf(mark, i + 1)) {
+      zip.writeUInt16LE(zip.readUInt16LE(i + at) & ~0x800, i + at)
+    }
+  }
+  return zip
+}
+
+test('a damaged archive fails and leaves the old file', async () => {
+  await write(place('source/file'), 'new '.repeat(9999))
+  await MiscService.zip(place('whole.zip'), place('source'))
+  const bytes = await readFile(place('whole.zip'))
+  bytes.fill(0xff, 60, 80)
+  await writeFile(place('damaged.zip'), bytes)
+  await write(place('target/file'), 'old')
+  await expect(MiscService.unzip(place('damaged.zip'), place('target'))).rejects.toThrow()
+  expect(await readFile(place('target/file'), 'utf8')).toBe('old')
+  expect(await readdir(place('target'))).toEqual(['file'])
+  await expect(MiscService.zip(place('whole.zip'), place('nowhere'))).rejects.toThrow('ENOENT')
+  expect((await readFile(place('whole.zip'))).length).toBe(bytes.length)
+})
+
+test('a request answers JSON, text or bytes, and fails on every status but 200', async () => {
+  const server = createServer(async (request, response) => {
+    const body = (await request.toArray()).join('')
+    const { 'content-type': type, authorization } = request.headers
+    response.writeHead(Number(request.url?.slice(1)))
+    response.end(JSON.stringify({ method: request.method, type, authorization, body }))
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const post = { url: `${address}/200`, method: 'POST', headers: { Authorization: 'me' }, data: { a: '中' } }
+  const answer = { method: 'POST', type: 'application/json', authorization: 'me', body: '{"a":"中"}' }
+  expect(await MiscService.request(post)).toEqual(answer)
+  expect(await MiscService.request({ ...post, responseType: 'text' })).toBe(JSON.stringify(answer))
+  const bytes = await MiscService.request({ url: post.url, responseType: 'arraybuffer' })
+  expect(JSON.parse(new TextDecoder().decode(bytes)).method).toBe('GET')
+  await expect(MiscService.request({ url: `${address}/201` })).rejects.toThrow('Request failed with status code 201')
+  server.close()
+})
