@@ -7,10 +7,10 @@ export const modelRoutes = Router()
 
 modelRoutes.post(
   '/list',
-  dataRoute(async () => (await usableServers()).map(summarize)),
+  dataRoute(() => usableServers().map(summarize)),
 )
 
 modelRoutes.post(
   '/info',
-  dataRoute(async fields => describe(await resolveServerRecord(required(fields, 'server')))),
+  dataRoute(fields => describe(resolveServerRecord(required(fields, 'server')))),
 )

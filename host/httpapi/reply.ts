@@ -37,14 +37,14 @@ export function guardRoute(handler: (request: Request, response: Response) => Pr
       await handler(request, response)
     } catch (error) {
       if (error instanceof Refusal) return sendReply(response, 400, { code: -1, msg: error.message })
-      log.error('httpserver.route.error', { path: request.originalUrl, error })
+      log.error('httpserver.route.error', { path: request.baseUrl + request.path, error })
       sendReply(response, 500, { code: -1, msg: `Internal error: ${error}` })
     }
   }
 }
 
 /** A route that takes the fields of a JSON body and answers data. */
-export function dataRoute(handler: (fields: Fields) => Promise<unknown>) {
+export function dataRoute(handler: (fields: Fields) => unknown) {
   return guardRoute(async (request, response) => {
     sendReply(response, 200, { code: 0, data: await handler(fieldsOf(request.body)) })
   })

@@ -1,5 +1,5 @@
 import './fixture'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
@@ -106,6 +106,15 @@ test('what cannot be done is refused with the reason', async () => {
     expect([path, body, answer]).toEqual([path, body, expected])
   }
   expect(db.select('SELECT id FROM data_task WHERE serverName = ?', ['one'])).toEqual([])
+})
+
+test('a change that cannot be saved is no success', async () => {
+  const stored = join(appEnv.dataRoot, 'storage/server.json')
+  rmSync(stored)
+  mkdirSync(stored)
+  const answer = await install('voice', voice)
+  rmSync(stored, { recursive: true })
+  expect(answer).toMatch(/^500 Internal error: Error: /)
 })
 
 test('a call becomes a task row in the form that its runner reads', async () => {

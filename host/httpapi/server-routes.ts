@@ -20,7 +20,7 @@ export const serverRoutes = Router()
 
 serverRoutes.post(
   '/list',
-  dataRoute(async () => (await servers.usableServers()).map(servers.summarize)),
+  dataRoute(() => servers.usableServers().map(servers.summarize)),
 )
 
 serverRoutes.post(
@@ -30,7 +30,7 @@ serverRoutes.post(
     const reference = required(fields, 'server')
     if (reference.startsWith('|')) throw new Refusal('Missing server')
     const functionName = required(fields, 'function')
-    const record = await servers.resolveServerRecord(reference)
+    const record = servers.resolveServerRecord(reference)
     const task = await submitCall(record, functionName, fieldsOf(fields.param))
     tellMainWindow('httpserver:submitTask', task, 'submitTask')
     return { taskId: task.taskId }
@@ -49,17 +49,17 @@ serverRoutes.post(
 
 serverRoutes.post(
   '/log',
-  dataRoute(async fields => readServerLog(await servers.resolveServerRecord(required(fields, 'server')))),
+  dataRoute(fields => readServerLog(servers.resolveServerRecord(required(fields, 'server')))),
 )
 
 serverRoutes.post(
   '/setting',
-  dataRoute(async fields => {
+  dataRoute(fields => {
     const reference = required(fields, 'server')
     if (!isFields(fields.setting)) throw new Refusal('Missing setting object')
-    const record = await servers.resolveServerRecord(reference)
+    const record = servers.resolveServerRecord(reference)
     const setting = { ...record.setting, ...fields.setting }
-    await saveRecord({ ...record, setting })
+    saveRecord({ ...record, setting })
     tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
     return setting
   }),
@@ -68,7 +68,7 @@ serverRoutes.post(
 serverRoutes.post(
   '/workflows',
   dataRoute(async fields => {
-    const record = await servers.resolveServerRecord(required(fields, 'server'))
+    const record = servers.resolveServerRecord(required(fields, 'server'))
     if (record.config?.type !== 'comfyui') throw new Refusal('Server is not a ComfyUI model')
     return { workflows: await listWorkflows(await servers.recordFolder(record)) }
   }),
@@ -78,7 +78,7 @@ serverRoutes.post(
   '/install',
   dataRoute(async fields => {
     const record = await readInstallPackage(required(fields, 'path'))
-    await saveRecord(record)
+    saveRecord(record)
     const { name, version, localPath } = record
     log.info('httpserver.serverInstall', { name, version, localPath })
     tellMainWindow('httpserver:serverReload', {}, 'serverInstall.reload')
@@ -89,14 +89,14 @@ serverRoutes.post(
 serverRoutes.post(
   '/remove',
   dataRoute(async fields => {
-    const records = await servers.matchServers(required(fields, 'server'))
+    const records = servers.matchServers(required(fields, 'server'))
     if (records.length > 1) throw new Refusal(servers.severalVersions(records))
     for (const record of records) {
       await servers
         .serverInfoOf(record)
         .then(stopServer)
         .catch(error => log.error('httpserver.serverRemove.stop.error', error))
-      await removeRecord(servers.idOf(record))
+      removeRecord(servers.idOf(record))
     }
     tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
     return { removed: records.length }

@@ -14,12 +14,12 @@ const functionArgNames: Record<string, string[]> = {
 
 export const idOf = ({ name, version }: ServerRecord) => `${name}|${version}`
 
-export const usableServers = async () => (await listRecords()).filter(({ name, version }) => name && version)
+export const usableServers = () => listRecords().filter(({ name, version }) => name && version)
 
 /** The servers that a reference may mean: "name|version", or the name alone. */
-export async function matchServers(reference: string): Promise<ServerRecord[]> {
+export function matchServers(reference: string): ServerRecord[] {
   const [name, version] = reference.split('|')
-  return (await usableServers()).filter(
+  return usableServers().filter(
     record => String(record.name) === name && (!version || String(record.version) === version),
   )
 }
@@ -29,8 +29,8 @@ export function severalVersions(records: ServerRecord[]) {
   return `Multiple versions found for "${records[0].name}" (${versions}), please specify version`
 }
 
-export async function resolveServerRecord(reference: string): Promise<ServerRecord> {
-  const records = await matchServers(reference)
+export function resolveServerRecord(reference: string): ServerRecord {
+  const records = matchServers(reference)
   if (records.length > 1) throw new Refusal(`Error: ${severalVersions(records)}`)
   if (records.length === 1) return records[0]
   const [name, version] = reference.split('|')
