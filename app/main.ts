@@ -1,5 +1,6 @@
-import { createApp } from 'vue'
-import './fonts.css'
-import './tokens.css'
+/** The main window. */
+import App from './App.vue'
+import { createPageApp } from './createPageApp'
+import { router } from './router'
 
-createApp({ template: '' }).mount('#app')
+createPageApp(App).use(router).mount('#app')

@@ -31,8 +31,12 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       restart: () => ask('app:restart'),
       windowMin: (name: string) => ask('window:min', name),
       windowMax: (name: string) => ask('window:max', name),
-      windowSetSize: (name: string, width: number, height: number, option?: Parameters<Requests['window:setSize']>[3]) =>
-        ask('window:setSize', name, width, height, option),
+      windowSetSize: (
+        name: string,
+        width: number,
+        height: number,
+        option?: Parameters<Requests['window:setSize']>[3],
+      ) => ask('window:setSize', name, width, height, option),
       windowOpen: (name: string, option?: Record<string, any>) => ask('window:open', name, option),
       windowHide: (name: string) => ask('window:hide', name),
       windowClose: (name: string) => ask('window:close', name),

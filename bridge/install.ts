@@ -14,6 +14,10 @@ declare global {
 
 const link = globalThis.velmoraLink
 const env = createPageEnv()
-globalThis.$mapi = createBridge(link, env, createWorker(link, () => env.known))
+globalThis.$mapi = createBridge(
+  link,
+  env,
+  createWorker(link, () => env.known),
+)
 globalThis.__page = createPage(link)
 link.receive(createReceiver(globalThis.__page, env, link))

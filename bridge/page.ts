@@ -5,7 +5,11 @@ type Hook = (data?: any) => void
 type Listener = (data: any) => void
 
 /** Answers by one of the two callbacks; a promise that fails counts as a failed call. */
-export type PageCallHandler = (resolve: (data?: unknown) => void, reject: (message: string) => void, data: any) => unknown
+export type PageCallHandler = (
+  resolve: (data?: unknown) => void,
+  reject: (message: string) => void,
+  data: any,
+) => unknown
 
 const hookNames = [
   'onShow',

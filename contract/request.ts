@@ -215,4 +215,3 @@ export type Requests = ConfigRequests &
   ServerRequests &
   HttpserverRequests &
   PageRequests
-

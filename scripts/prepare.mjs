@@ -1,7 +1,18 @@
 /** Gets a fresh machine ready: the system's programs, the npm packages, links to ffmpeg, the build. */
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, unlinkSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -101,7 +112,11 @@ function sourceStamp() {
 }
 
 export async function prepare({ build = false, tests = false } = {}) {
-  installPrograms({ ...needed, ...(hasDisplay() && !tests ? {} : neededWithoutDisplay), ...(tests ? neededForTests : {}) })
+  installPrograms({
+    ...needed,
+    ...(hasDisplay() && !tests ? {} : neededWithoutDisplay),
+    ...(tests ? neededForTests : {}),
+  })
   whenChanged('packages', readFileSync(join(root, 'package-lock.json'), 'utf8'), () => {
     console.log('Installing the npm packages (about a minute) ...')
     run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })

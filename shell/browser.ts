@@ -89,9 +89,15 @@ export async function startBrowser(args: string[], { log, started }: StartOption
   return browser
 }
 
+interface Call {
+  method: string
+  resolve: (result: any) => void
+  reject: (error: Error) => void
+}
+
 /** Commands and events are JSON texts, each closed by a zero byte. */
 function speak(output: Writable, input: Readable) {
-  const waiting = new Map<number, { resolve: (result: any) => void; reject: (error: Error) => void }>()
+  const waiting = new Map<number, Call>()
   const listeners = new Map<string, Listener[]>()
   let lastId = 0
   let open = true
@@ -102,7 +108,7 @@ function speak(output: Writable, input: Readable) {
     if (!id) return listeners.get(`${sessionId ?? ''} ${method}`)?.forEach(listener => listener(params))
     const call = waiting.get(id)
     waiting.delete(id)
-    if (error) call?.reject(new Error(error.message))
+    if (error) call?.reject(new Error(`${call.method}: ${error.message}`))
     else call?.resolve(result)
   }
 
@@ -130,7 +136,7 @@ function speak(output: Writable, input: Readable) {
         new Promise((resolve, reject) => {
           if (!open) return reject(new Error('The browser has ended'))
           const id = ++lastId
-          waiting.set(id, { resolve, reject })
+          waiting.set(id, { method, resolve, reject })
           output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
         }),
       on(method, listener) {

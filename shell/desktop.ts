@@ -2,9 +2,14 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { faultText } from '../contract/fault'
+import { getAutoLaunch, setAutoLaunch } from './auto-launch'
 import { startBrowser, type Session } from './browser'
+import { startKeeper } from './keeper'
 import { plain } from './native'
-import type { Desktop, DesktopOptions, DesktopWindow, Display } from './types'
+import { askForFiles, openWithSystem, showItem } from './system'
+import { showTray } from './tray'
+import type { Desktop, DesktopOptions, DesktopWindow } from './types'
 import { makeWindow } from './window'
 
 const flags = [
@@ -18,6 +23,7 @@ const flags = [
   '--disable-features=Translate,MediaRouter,OptimizationHints',
   '--no-pings',
   '--password-store=basic',
+  '--disable-gpu',
   // Pages read the user's media and work on while nobody sees them.
   '--allow-file-access-from-files',
   '--autoplay-policy=no-user-gesture-required',
@@ -26,12 +32,17 @@ const flags = [
   '--disable-renderer-backgrounding',
 ]
 
+interface CreatedPage {
+  page: Session
+  targetId: string
+  ended: Promise<void>
+}
+
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
-  const { profile, log } = options
+  const { name, profile, log } = options
   mkdirSync(profile, { recursive: true })
-  // Never shown: keeps the browser alive without windows, and opens them.
   const keeperFile = join(profile, 'keeper.html')
-  writeFileSync(keeperFile, `<!doctype html><title>${options.name}</title>`)
+  writeFileSync(keeperFile, `<!doctype html><title>${name}</title>`)
 
   const onX11 = process.platform === 'linux'
   const native = onX11 ? await (await import('./x11')).connect() : plain
@@ -48,26 +59,17 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     { log, started: native.watch },
   )
 
-  const windows = new Set<DesktopWindow>()
-  const allClosed: (() => void)[] = []
   const sessionEnds = new Map<string, () => void>()
-  interface Attached {
-    page: Session
-    targetId: string
-    ended: Promise<void>
-  }
-  let onAttached: (attached: Attached) => void
-  const nextPage = () => new Promise<Attached>(resolve => (onAttached = resolve))
   let keeperId = ''
-
+  let onPage: (created: CreatedPage) => void
+  const nextPage = () => new Promise<CreatedPage>(resolve => (onPage = resolve))
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, openerId } }) => {
     const page = browser.session(sessionId)
-    if (openerId !== keeperId && keeperId) {
-      browser.send('Target.closeTarget', { targetId }).catch(() => {})
-      return
-    }
-    keeperId ||= targetId
-    onAttached({ page, targetId, ended: new Promise(resolve => sessionEnds.set(sessionId, resolve)) })
+    if (!keeperId || openerId === keeperId) {
+      keeperId ||= targetId
+      onPage({ page, targetId, ended: new Promise(resolve => sessionEnds.set(sessionId, resolve)) })
+    } else if (openerId) browser.send('Target.closeTarget', { targetId }).catch(() => {})
+    else page.send('Runtime.runIfWaitingForDebugger').catch(() => {})
   })
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
     sessionEnds.get(sessionId)?.()
@@ -80,64 +82,67 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     flatten: true,
     filter: [{ type: 'page' }],
   })
-  const keeper = (await keeperPage).page
-  const keeperLoaded = new Promise<void>(resolve => keeper.on('Page.loadEventFired', () => resolve()))
-  await Promise.all([keeper.send('Page.enable'), keeper.send('Runtime.runIfWaitingForDebugger')])
-  const isLoaded = await inKeeper(`location.protocol === 'file:' && document.readyState === 'complete'`)
-  if (!isLoaded) await keeperLoaded
+  const themeListeners: (() => void)[] = []
+  const onTheme = () => themeListeners.forEach(listener => listener())
+  const keeper = await startKeeper(browser, (await keeperPage).page, onTheme)
   await keeperFrame
+  native.scale(await keeper.pixelRatio())
 
-  async function inKeeper(expression: string) {
-    const { result, exceptionDetails } = await keeper.send('Runtime.evaluate', {
-      expression,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
+  const windows = new Set<DesktopWindow>()
+  const allClosedListeners: (() => void)[] = []
+  /** Windows are created one after another, so that page and frame belong together. */
+  let creating: Promise<unknown> = Promise.resolve()
+
+  function createWindow() {
+    const created = creating.then(async () => {
+      const parts = Promise.all([nextPage(), native.next()])
+      await keeper.openWindow()
+      const [page, frame] = await parts
+      return { ...page, frame }
     })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
+    creating = created.catch(() => {})
+    return created
   }
 
-  /** Windows are opened one after another, so that page and frame belong together. */
-  let opening: Promise<unknown> = Promise.resolve()
-
-  const desktop: Desktop = {
-    openWindow(windowOptions) {
-      const opened = opening.then(async () => {
-        const created = Promise.all([nextPage(), native.next()])
-        await inKeeper(`void open('about:blank', '_blank', 'popup,noopener,width=400,height=300')`)
-        const [attached, frame] = await created
-        return { ...attached, frame }
+  return {
+    async openWindow(windowOptions) {
+      const window = await makeWindow({ ...(await createWindow()), browser, keeper }, options, windowOptions)
+      windows.add(window)
+      window.on('closed', () => {
+        windows.delete(window)
+        // Whoever opened the window hears of its end first.
+        if (!windows.size) setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
       })
-      opening = opened.catch(() => {})
-      return opened.then(async parts => {
-        const window = await makeWindow({ ...parts, browser, desktop }, options, windowOptions)
-        windows.add(window)
-        window.on('closed', () => {
-          windows.delete(window)
-          if (!windows.size) allClosed.forEach(listener => listener())
-        })
-        void window.load(windowOptions.page)
-        return window
-      })
+      void window.load(windowOptions.page)
+      return window
     },
     windows: () => [...windows],
-    onAllClosed: listener => void allClosed.push(listener),
+    onAllClosed: listener => void allClosedListeners.push(listener),
     onEnded: listener => void browser.ended.then(listener),
-    pointer: () => native.pointer(),
-    displays: async () =>
-      [
-        {
-          id: 0,
-          bounds: { x: 0, y: 0, width: 1600, height: 1000 },
-          workArea: { x: 0, y: 0, width: 1600, height: 1000 },
-        },
-      ] as Display[],
+    onThemeChange: listener => void themeListeners.push(listener),
+    pointer: native.pointer,
+    displays: keeper.displays,
+    readClipboardText: keeper.readClipboardText,
+    writeClipboardText: keeper.writeClipboardText,
+    readClipboardImage: keeper.readClipboardImage,
+    writeClipboardImage: keeper.writeClipboardImage,
+    openExternal: openWithSystem,
+    openPath: openWithSystem,
+    showItem,
+    dialog: askForFiles,
+    async tray(option) {
+      try {
+        await showTray(option, name, await keeper.icon(option.icon))
+      } catch (error) {
+        log('Tray.Missing', faultText(error))
+      }
+    },
+    getAutoLaunch: () => getAutoLaunch(name),
+    setAutoLaunch: enable => setAutoLaunch(name, enable),
     async quit() {
       browser.send('Browser.close').catch(() => {})
       await browser.ended
       native.end()
     },
-  } as Desktop
-  return desktop
+  }
 }

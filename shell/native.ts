@@ -34,6 +34,8 @@ export interface Native {
   watch(pid: number): void
   /** The next window that the browser creates; ask before it is created. */
   next(): Promise<NativeWindow>
+  /** How many pixels of the screen make one of a page; all sizes and places are given in those of a page. */
+  scale(pixels: number): void
   pointer(): Promise<Point>
   end(): void
 }
@@ -51,6 +53,7 @@ const plainWindow: NativeWindow = {
 export const plain: Native = {
   watch() {},
   next: async () => plainWindow,
+  scale() {},
   pointer: async () => ({ x: 0, y: 0 }),
   end() {},
 }

@@ -1,34 +1,37 @@
 /**
- * What runs in every page of our own before its first script. The function goes to the page as text, so it may use
- * nothing from outside itself.
+ * Runs in every page of our own before its first script, and lays the link to the host into it. The function goes to
+ * the page as text, so it may use nothing from outside itself.
  */
 import type { HostLink, PageFacts } from '../contract/link'
 import type { MainProcessMessage } from '../contract/message'
 
-export interface PageStart {
-  facts: PageFacts
-  bridge: boolean
-}
+/** What a page says to the host; a request has an id and wants an answer. */
+export type Saying =
+  { id: number; channel: string; args: unknown[] } | { id?: undefined; channel: string; data: unknown }
 
 /** What the host hands to `velmoraDeliver`. */
 export type Delivery = { id: number; value?: unknown; fault?: string } | { message: MainProcessMessage }
 
-export function startPage({ facts, bridge }: PageStart) {
+export type Ask = HostLink['request']
+
+/** Answers the way to ask the desktop layer itself, or null in an inner frame. */
+export function connectPage(facts: PageFacts | null): Ask | null {
   const page = window as any
   const call = page.velmoraCall as (text: string) => void
   delete page.velmoraCall
-  if (window !== window.top) return
+  if (window !== window.top) return null
 
+  const say = (saying: Saying) => call(JSON.stringify(saying))
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   const early: MainProcessMessage[] = []
   let receiver: ((message: MainProcessMessage) => void) | undefined
   let lastId = 0
 
-  const request = (channel: string, args: unknown[]) =>
-    new Promise<any>((resolve, reject) => {
+  const request: Ask = (channel, args) =>
+    new Promise((resolve, reject) => {
       // JSON knows no undefined, and a null would keep a handler's own default from standing in.
       while (args.length && args.at(-1) === undefined) args = args.slice(0, -1)
-      call(JSON.stringify({ id: ++lastId, channel, args }))
+      say({ id: ++lastId, channel, args })
       waiting.set(lastId, { resolve, reject })
     })
 
@@ -47,11 +50,11 @@ export function startPage({ facts, bridge }: PageStart) {
   }
   Object.defineProperty(page, 'velmoraDeliver', { value: deliver })
 
-  if (bridge && location.protocol === 'file:') {
+  if (facts && location.protocol === 'file:') {
     const link: HostLink = {
       facts,
       request,
-      send: (channel, data) => call(JSON.stringify({ channel, data })),
+      send: (channel, data) => say({ channel, data }),
       receive(next) {
         receiver = next
         early.splice(0).forEach(next)
@@ -59,4 +62,5 @@ export function startPage({ facts, bridge }: PageStart) {
     }
     Object.defineProperty(page, 'velmoraLink', { value: link })
   }
+  return request
 }

@@ -3,13 +3,17 @@ import { pathToFileURL } from 'node:url'
 import { faultText } from '../contract/fault'
 import type { Browser, Session } from './browser'
 import type { NativeWindow } from './native'
-import { startPage, type Delivery } from './page-start'
-import type { Desktop, DesktopOptions, DesktopWindow, WindowEvents, WindowOptions } from './types'
+import { runScript, type Keeper } from './keeper'
+import { guardPage } from './page-guard'
+import { settlePage } from './page-habits'
+import { connectPage, type Delivery, type Saying } from './page-start'
+import { openWithSystem } from './system'
+import type { DesktopOptions, DesktopWindow, WindowEvents, WindowOptions } from './types'
 
 /** What a window is made of, once the browser has created it. */
 export interface WindowParts {
   browser: Browser
-  desktop: Desktop
+  keeper: Keeper
   page: Session
   targetId: string
   frame: NativeWindow
@@ -21,6 +25,7 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 /** The frame of each window, for others that name it as their parent. */
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 
+const withoutHash = (address: string) => address.replace(/#.*/s, '')
 const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
 
 export async function makeWindow(
@@ -28,12 +33,14 @@ export async function makeWindow(
   own: DesktopOptions,
   options: WindowOptions,
 ): Promise<DesktopWindow> {
-  const { browser, page, targetId, frame, ended } = parts
+  const { browser, keeper, page, targetId, frame, ended } = parts
   const listeners: Listeners = {}
   let closed = false
   let visible = false
   /** The script context of the page that is loaded now; only it may ask, and only it gets answers. */
   let context = 0
+  /** The one address that the window may show. */
+  let address = ''
   /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
   let arrived = false
 
@@ -41,42 +48,76 @@ export async function makeWindow(
     for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
   }
 
-  // The page stands still until the last of these commands, and answers none of them before.
-  page.on('Runtime.executionContextCreated', ({ context: { id, origin, auxData } }) => {
-    if (auxData.frameId === targetId && auxData.isDefault) context = origin === 'file://' || !options.bridge ? id : 0
+  page.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
+    if (auxData.frameId === targetId && auxData.isDefault) context = id
   })
   page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
     if (executionContextId === context) void hear(JSON.parse(payload), executionContextId)
   })
-  page.on('Page.frameNavigated', ({ frame }) => {
-    if (!frame.parentId) arrived = frame.url !== 'about:blank' && !frame.unreachableUrl
+  page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
+    if (!parentId) arrived = url !== 'about:blank' && !unreachableUrl
   })
   page.on('Page.loadEventFired', () => {
-    if (arrived) emit('loaded')
+    if (!arrived) return
+    // The browser asks whether to leave a page only after the user has touched it.
+    runScript(page, '0').catch(() => {})
+    emit('loaded')
   })
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
+  })
+  const guard = guardPage(page, targetId, {
+    allowed: wanted => withoutHash(wanted) === withoutHash(address),
+    wanted: openOutside,
+  })
+  const habits = { title: options.title, development: own.development, menu: own.menu }
+  const facts = options.bridge ? own.facts : null
+  const source = `(${settlePage})((${connectPage})(${JSON.stringify(facts)}), ${JSON.stringify(habits)})`
+  // The page stands still until the last of these commands, and answers none of them before.
   const setup: [string, object?][] = [
     ['Page.enable'],
     ['Runtime.enable'],
     ['Runtime.addBinding', { name: 'velmoraCall' }],
-    [
-      'Page.addScriptToEvaluateOnNewDocument',
-      { source: `(${startPage})(${JSON.stringify({ facts: own.facts, bridge: options.bridge })})` },
-    ],
+    ['Page.addScriptToEvaluateOnNewDocument', { source }],
+    ...guard,
     ['Runtime.runIfWaitingForDebugger'],
   ]
   await Promise.all(setup.map(([method, params]) => page.send(method, params)))
   const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
 
-  async function hear(said: { id?: number; channel: string; args?: unknown[]; data?: unknown }, from: number) {
-    if (!options.bridge) return
-    if (!said.id) return emit('message', said.channel, said.data)
+  /** What the desktop itself does for its pages. */
+  const wishes: Record<string, (...args: any[]) => unknown> = {
+    'desktop:clipboard': () => keeper.readClipboardText(),
+    'desktop:fullScreen': full => emit(full ? 'enterFullScreen' : 'leaveFullScreen'),
+    'desktop:inspect': () => void (own.development && browser.send('Target.openDevTools', { targetId })),
+    'desktop:reload': () => void (own.development && window.load(address)),
+  }
+
+  async function hear(said: Saying, from: number) {
+    if (said.id === undefined) return options.bridge && emit('message', said.channel, said.data)
+    const { id, channel, args } = said
     let answer: Delivery
     try {
-      answer = { id: said.id, value: await own.answer(said.channel, window, said.args ?? []) }
+      if (wishes[channel]) answer = { id, value: await wishes[channel](...args) }
+      else if (options.bridge) answer = { id, value: await own.answer(channel, window, args) }
+      else return
     } catch (error) {
-      answer = { id: said.id, fault: faultText(error) }
+      answer = { id, fault: faultText(error) }
     }
     deliver(answer, from)
+  }
+
+  function openOutside(wanted: string) {
+    const { opens = 'nothing' } = options
+    if (opens === 'nothing' || !(opens === 'web' ? /^https?:/i : /^https:/i).test(wanted)) return
+    openWithSystem(wanted).catch(error => own.log('Window.OpenError', faultText(error)))
+  }
+
+  /** Asks those who listen; any of them can refuse. */
+  function mayClose() {
+    let refused = false
+    emit('close', () => (refused = true))
+    return !refused
   }
 
   function deliver(delivery: Delivery, contextId: number) {
@@ -96,21 +137,13 @@ export async function makeWindow(
       list.push(listener)
       return () => void list.splice(list.indexOf(listener), 1)
     },
-    async load(address) {
-      const { errorText } = await page.send('Page.navigate', { url: pageAddress(address) })
+    async load(target) {
+      address = pageAddress(target)
+      const { errorText } = await page.send('Page.navigate', { url: address })
       if (errorText) emit('failed', errorText)
     },
     send: message => deliver({ message }, context),
-    async run(script) {
-      const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
-        expression: script,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      })
-      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-      return result.value
-    },
+    run: script => runScript(page, script),
     async show({ focus = true } = {}) {
       if (visible) return focus ? window.focus() : undefined
       visible = true
@@ -135,7 +168,7 @@ export async function makeWindow(
     },
     setBounds: ({ x, y, width, height }) => place({ left: x, top: y, width, height }),
     async center() {
-      const { workArea } = (await parts.desktop.displays())[0]!
+      const { workArea } = (await keeper.displays())[0]!
       const { width, height } = await window.getBounds()
       await window.setBounds({
         x: Math.round(workArea.x + (workArea.width - width) / 2),
@@ -149,10 +182,8 @@ export async function makeWindow(
       frame.parent((parent && frames.get(parent)) ?? null)
     },
     async close() {
-      let refused = false
-      emit('close', () => (refused = true))
-      if (!refused) await window.destroy()
-      return !refused
+      if (!closed && mayClose()) await window.destroy()
+      return closed
     },
     async destroy() {
       if (closed) return
@@ -175,9 +206,10 @@ export async function makeWindow(
     skipTaskbar: options.skipTaskbar ?? false,
     focusable: options.focusable ?? true,
   })
-  const { width, height, minWidth, minHeight, position, resizable, parent, show } = options
+  const { width, height, minWidth, minHeight, position, resizable, parent, icon, show } = options
   if (resizable === false) frame.limit({ fixed: { width, height } })
   else frame.limit({ minimum: minWidth && minHeight ? { width: minWidth, height: minHeight } : undefined })
+  if (icon) frame.icon(await keeper.icon(icon))
   if (parent) await window.setParent(parent)
   await window.setBounds({ width, height, ...position })
   if (!position) await window.center()

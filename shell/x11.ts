@@ -1,7 +1,6 @@
 /** Windows on X11: held back unseen until wanted, without frame, above others, with a rounded outline. */
 import x11 from 'x11'
 import type { Native, NativeWindow, SizeLimits, WindowLook } from './native'
-import type { Bounds } from './types'
 
 const atomNames = [
   'UTF8_STRING',
@@ -63,6 +62,7 @@ export async function connect(): Promise<Native> {
   await call(done => clients.QueryVersion(1, 2, done))
 
   let browser = 0
+  let scale = 1
   const waiting: ((window: NativeWindow) => void)[] = []
   const caught = new Map<number, CaughtWindow>()
 
@@ -100,7 +100,14 @@ export async function connect(): Promise<Native> {
     let shapeTimer: NodeJS.Timeout | undefined
 
     function applyShape() {
-      shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, id, 0, 0, roundedOutline(size.width, size.height))
+      shape.Rectangles(
+        shape.Op.Set,
+        shape.Kind.Bounding,
+        id,
+        0,
+        0,
+        roundedOutline(size.width, size.height, cornerRadius * scale),
+      )
     }
 
     /** Window managers forget the states of a hidden window, so they are told again at each show. */
@@ -145,7 +152,7 @@ export async function connect(): Promise<Native> {
           pixels.push(((rgba[at + 3]! << 24) | (rgba[at]! << 16) | (rgba[at + 1]! << 8) | rgba[at + 2]!) >>> 0)
         set(id, atom._NET_WM_ICON, X.atoms.CARDINAL, pixels)
       },
-      limit: limits => set(id, X.atoms.WM_NORMAL_HINTS, X.atoms.WM_SIZE_HINTS, sizeHints(limits)),
+      limit: limits => set(id, X.atoms.WM_NORMAL_HINTS, X.atoms.WM_SIZE_HINTS, sizeHints(limits, scale)),
       parent: parent =>
         parent
           ? set(id, X.atoms.WM_TRANSIENT_FOR, X.atoms.WINDOW, [(parent as CaughtWindow).id])
@@ -155,7 +162,7 @@ export async function connect(): Promise<Native> {
         applyStates(focus)
         if (look?.floating) applyShape()
         const shown = new Promise<void>(resolve => (onMapped = resolve))
-        if (penned) X.ReparentWindow(id, root, at.x, at.y)
+        if (penned) X.ReparentWindow(id, root, at.x * scale, at.y * scale)
         else X.MapWindow(id)
         penned = false
         await shown
@@ -183,28 +190,28 @@ export async function connect(): Promise<Native> {
   return {
     watch: pid => (browser = pid),
     next: () => new Promise(resolve => waiting.push(resolve)),
+    scale: pixels => (scale = pixels),
     async pointer() {
       const { rootX, rootY } = await call<any>(done => X.QueryPointer(root, done))
-      return { x: rootX, y: rootY }
+      return { x: Math.round(rootX / scale), y: Math.round(rootY / scale) }
     },
     end: () => X.terminate(),
   }
 }
 
 /** The property's fields are: flags, four unused ones, least width and height, greatest width and height, and others. */
-function sizeHints({ minimum, fixed }: SizeLimits): number[] {
+function sizeHints({ minimum, fixed }: SizeLimits, scale: number): number[] {
   const userPosition = 1
   const least = minimum || fixed ? 16 : 0
   const greatest = fixed ? 32 : 0
-  const { width, height } = fixed ?? minimum ?? { width: 0, height: 0 }
-  const hints = Array<number>(18).fill(0)
-  hints.splice(0, 9, userPosition | least | greatest, 0, 0, 0, 0, width, height, fixed?.width ?? 0, fixed?.height ?? 0)
-  return hints
+  const size = fixed ?? minimum ?? { width: 0, height: 0 }
+  const pixels = [size.width * scale, size.height * scale]
+  return [userPosition | least | greatest, 0, 0, 0, 0, ...pixels, ...pixels, ...Array<number>(9).fill(0)]
 }
 
 /** One rectangle for the body, and one for each row of pixels in the rounded parts. */
-function roundedOutline(width: number, height: number): Bounds[] | number[][] {
-  const radius = Math.min(cornerRadius, width >> 1, height >> 1)
+function roundedOutline(width: number, height: number, most: number): number[][] {
+  const radius = Math.min(Math.round(most), width >> 1, height >> 1)
   const rows = Array.from({ length: radius }, (_, row) => {
     const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - row - 0.5) ** 2))
     return [row, height - 1 - row].map(y => [inset, y, width - 2 * inset, 1])

@@ -35,7 +35,7 @@ if (!given) process.once('exit', () => rmSync(root, { recursive: true, force: tr
 db.init()
 
 /** What crosses to another process arrives as a copy. */
-const crossing = <T>(value: T): T => (value === undefined ? value : structuredClone(value))
+const crossing = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
 
 /** Opens the main window's page; the one before it is gone, as after a reload. Its stores are new. */
 export function openPage() {

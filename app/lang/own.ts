@@ -17,4 +17,6 @@ export const ownTexts = {
   'setup.screen.desc': ['Allow Velmora to record the screen of this computer', '允许 Velmora 录制本机屏幕'],
   'setup.screen.step': ['Open System Settings > Privacy & Security > Screen Recording and turn on Velmora', '打开系统设置 > 隐私与安全性 > 屏幕录制，开启 Velmora'],
   'setup.screen.title': ['Screen Recording', '屏幕录制'],
+  'window.maximize': ['Maximize', '最大化'],
+  'window.minimize': ['Minimize', '最小化'],
 } satisfies TextRows

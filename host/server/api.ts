@@ -1,5 +1,4 @@
 /** The toolkit that every model-server module gets as its `ServerApi`, a package's own `server.js` included. */
-import { setTimeout as sleep } from 'node:timers/promises'
 import { platformArch, platformName } from '../../service/platform'
 import { event } from '../event'
 import { file, shell } from '../services'
@@ -18,6 +17,7 @@ import {
   requestPost,
   requestPostSuccess,
   requestUrlFileToLocal,
+  sleep,
 } from './request'
 
 /** Packages rely on these names and their order. */
@@ -35,7 +35,7 @@ export const ServerApi = {
   platformArch: platformArch(),
   env,
   setExtraEnv,
-  sleep: (milliseconds: number) => sleep(milliseconds),
+  sleep,
   base64Encode: (text: string) => Buffer.from(text).toString('base64'),
   base64Decode: (text: string) => Buffer.from(text, 'base64').toString(),
   launcherCancel,

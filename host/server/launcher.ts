@@ -1,5 +1,4 @@
 /** What passes between the host and the programs of a model package: task files out, result markers back. */
-import { setTimeout as sleep } from 'node:timers/promises'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionData } from '../../contract/record'
 import { mainTranslate } from '../lang'
@@ -7,7 +6,7 @@ import { log } from '../log'
 import { file } from '../services'
 import { modelFunctions, type ModelFunctionName } from './functions'
 import type { CallOption, ServerModule } from './module'
-import { requestPost } from './request'
+import { requestPost, sleep } from './request'
 
 /** One task, as a program reads it. */
 export interface LauncherTaskConfig {

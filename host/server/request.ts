@@ -2,9 +2,10 @@
 import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { Fault } from '../../contract/fault'
 import { log } from '../log'
+
+export const sleep = (milliseconds: number) => new Promise<void>(done => setTimeout(done, milliseconds))
 
 export interface RequestOption {
   method?: string

@@ -150,9 +150,10 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
   /** Does the tasks that an earlier run of the application has left in the queue folder, when nothing else waits. */
   async function startLeftover(timeout: number) {
     try {
-      const taskFile = await file.temp('json')
       const parked = (await file.list(queue)).find(entry => entry.name.endsWith('.queue.json'))
-      if (!parked || task || program) return
+      if (!parked) return
+      const taskFile = await file.temp('json')
+      if (task || program) return
       copyFileSync(parked.pathname, taskFile)
       rmSync(parked.pathname)
       await launch(taskFile, timeout)

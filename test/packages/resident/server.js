@@ -20,8 +20,9 @@ export default {
     program?.stop()
   },
   config: () => ({ code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: { soundTts: {} } } }),
-  /** Asks the program to end badly when told to "crash". */
+  /** The text "crash" ends the program badly. */
   async soundTts({ text }) {
+    if (!program) throw 'ServerNotRunning'
     program.send(`${text}\n`)
     const now = Date.now()
     return { code: 0, msg: 'ok', data: { type: 'success', start: now, end: now, data: { url: text } } }

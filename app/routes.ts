@@ -1,0 +1,29 @@
+/**
+ * The pages of the main window, a line each. A page that stands here is in the navigation, and Home has the cards and
+ * figures of its areas.
+ */
+import { mdiHomeVariantOutline } from '@mdi/js'
+import type { Component } from 'vue'
+import type { TextKey } from './lang'
+import type { AreaName } from './page/home/areas'
+
+export interface AppPage {
+  path: string
+  /** Its entry in the navigation. A page without one lights the entry whose path its own begins with. */
+  entry?: { icon: string; label: TextKey }
+  areas?: AreaName[]
+  load: () => Promise<{ default: Component }>
+}
+
+const entry = (icon: string, label: TextKey) => ({ icon, label })
+
+export const pages: AppPage[] = [
+  { path: '/', entry: entry(mdiHomeVariantOutline, 'nav.home'), load: () => import('./page/home/Home.vue') },
+]
+
+export const hasPage = (path: string) => pages.some(page => page.path === path)
+
+/** The page whose entry in the navigation a path belongs to. */
+export const entryOf = (path: string) =>
+  pages.find(page => page.entry && (path === page.path || path.startsWith(`${page.path}/`))) ??
+  (path === '/home' ? pages[0] : undefined)

@@ -1,0 +1,347 @@
+/** The model servers of this machine: their records, starting and stopping them, and every call of a model. */
+import dayjs from 'dayjs'
+import { defineStore } from 'pinia'
+import { computed, reactive, ref } from 'vue'
+import { Fault, faultText } from '../../contract/fault'
+import { serverLogStart } from '../../contract/file-name'
+import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
+import { ObjectUtil } from '../lib/object'
+import { sleep, waitUntil } from '../lib/wait'
+import { generateTaskId, parseTaskId } from '../task/callId'
+import type { TaskId } from '../task/queue'
+import { TaskService } from '../task/service'
+import { useServerCloudStore } from './serverCloud'
+import { createServerEventChannel } from './serverEvent'
+import {
+  EnumServerStatus,
+  generateServerKey,
+  isCloudName,
+  needsNoStart,
+  type AnyServerRecord,
+  type LiveServerRecord,
+  type ServerRuntime,
+} from './serverRecord'
+import { mergeScanned, scanModelFolder } from './serverScan'
+import { useTaskStore } from './task'
+
+const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
+
+/** How long a server may take until it answers its first ping, and the pause between two pings. */
+const startTime = 300_000
+const pingPause = 2_000
+const stopSeconds = 60
+
+type Named = { name: string; version: string }
+
+export const useServerStore = defineStore('server', () => {
+  const cloud = useServerCloudStore()
+  const isReady = ref(false)
+  const stored = ref<ServerRecord[]>([])
+  const runtimes = reactive(new Map<string, ServerRuntime>())
+  /** The calls in progress, oldest first, each with the task row that it works for. */
+  const calls: { key: string; row: string; cancelled?: boolean }[] = []
+
+  const records = computed(() => stored.value.map(withState))
+
+  function withState(record: ServerRecord): LiveServerRecord {
+    const runtime = runtimes.get(record.key)
+    const status = needsNoStart(record) ? RUNNING : (runtime?.status ?? STOPPED)
+    return { ...record, status, runtime: runtime ?? { status } }
+  }
+
+  // Loading
+
+  async function reloadRecords() {
+    const list = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
+    stored.value = list.filter(({ type }) => type !== 'cloud')
+    await refresh()
+  }
+
+  /** Takes up the packages in the model folder. Records whose package has gone stay. */
+  async function refresh() {
+    for (const scanned of await scanModelFolder()) {
+      const known = findStored(scanned)
+      if (!known) await add(scanned)
+      else if (JSON.stringify(mergeScanned(known, scanned)) !== JSON.stringify(known))
+        await save(mergeScanned(known, scanned))
+    }
+  }
+
+  async function init() {
+    await reloadRecords().catch(error => $mapi.log.error('Server.Init.Error', faultText(error)))
+    isReady.value = true
+  }
+  const loaded = init()
+  useTaskStore().onChange(null, (bizId, type, biz) => {
+    // The runs of workflows have ids of their own.
+    if (biz === 'Workflow') return
+    // A task that failed for another reason, such as its time limit, may have left a call behind.
+    const isLeft = type === 'fail' && calls.some(one => one.row === String(bizId) && !one.cancelled)
+    if (type === 'requestCancel' || isLeft)
+      cancelTask(bizId).catch(error => $mapi.log.error('Server.CancelTask.Error', faultText(error)))
+  })
+
+  // Records
+
+  const findStored = ({ key }: { key: string }) => stored.value.find(record => record.key === key)
+  const findRecord = ({ key }: { key: string }) => records.value.find(record => record.key === key)
+
+  const getByKey = (key: string): LiveServerRecord | ReturnType<typeof cloud.getByKey> =>
+    isCloudName(key) ? cloud.getByKey(key) : findRecord({ key })
+
+  const getByNameVersion = (name: string, version: string) => getByKey(generateServerKey({ name, version }))
+
+  async function add(record: ServerRecord) {
+    if (findStored(record)) return
+    stored.value.unshift(record)
+    await $mapi.server.saveRecord(record)
+  }
+
+  async function save(record: ServerRecord) {
+    stored.value = stored.value.map(one => (one.key === record.key ? record : one))
+    await $mapi.server.saveRecord(record)
+  }
+
+  async function updateSetting(key: string, setting: Record<string, any>) {
+    const record = findStored({ key })
+    if (record) await save({ ...record, setting: { ...record.setting, ...setting } })
+  }
+
+  async function remove(record: { key: string }) {
+    const found = findRecord(record)
+    if (!found) return
+    const idle = needsNoStart(found) || found.status === STOPPED || found.status === ERROR
+    if (!idle) {
+      if (found.type === 'localDir') throw new Fault('StatusError')
+      await stop(found)
+      const ended = () => [STOPPED, ERROR].some(status => findRecord(found)?.status === status)
+      if (!(await waitUntil(ended, 100, stopSeconds))) throw new Fault('StatusError')
+    }
+    void $mapi.server.deletes(await serverInfo(found))
+    // The path is read from a document: only a package's own folder may go.
+    if (found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath))
+      await $mapi.file.deletes(found.localPath, { isDataPath: true })
+    stored.value = stored.value.filter(({ key }) => key !== found.key)
+    runtimes.delete(found.key)
+    await $mapi.server.removeRecord(found.key)
+  }
+
+  // What is known of a server while the page lives
+
+  function getServerRuntime(record: AnyServerRecord): ServerRuntime {
+    if (!runtimes.has(record.key)) {
+      const always = needsNoStart(record)
+      runtimes.set(record.key, {
+        status: always ? RUNNING : STOPPED,
+        autoStartStatus: STOPPED,
+        eventChannelName: '',
+        logFile: always ? logFile(record) : '',
+        startTimestampMS: 0,
+      })
+    }
+    const runtime = runtimes.get(record.key)!
+    // A server that nobody starts gets its new channel here when the old one has closed.
+    if (needsNoStart(record) && !runtime.eventChannelName) openChannel(runtime)
+    return runtime
+  }
+
+  function openChannel(runtime: ServerRuntime) {
+    const name = createServerEventChannel(status => {
+      __page.destroyChannel(name)
+      // The end of an earlier start says nothing about the present one.
+      if (runtime.eventChannelName !== name) return
+      Object.assign(runtime, { status, eventChannelName: '' })
+      reportRunningServerCount()
+    })
+    runtime.eventChannelName = name
+  }
+
+  const logFile = (record: Named, start = '') =>
+    `logs/${serverLogStart(record)}${[dayjs().format('YYYYMMDD'), start].filter(Boolean).join('_')}.log`
+
+  function reportRunningServerCount() {
+    const running = records.value.filter(
+      record => record.type === 'localDir' && !record.autoStart && record.status === RUNNING,
+    )
+    void $mapi.server.runningServerCount(running.length)
+  }
+
+  /** What the host needs to address the server. */
+  async function serverInfo(record: AnyServerRecord): Promise<ServerInfo> {
+    const { logFile, eventChannelName } = getServerRuntime(record)
+    const { name, version, type, setting = {} } = record
+    const localPath = ['local', 'remote'].includes(type)
+      ? await $mapi.file.fullPath(record.localPath)
+      : record.localPath || record.key
+    const config = { ...record, ...(type !== 'cloud' && withState(record as ServerRecord)) }
+    return ObjectUtil.clone({ localPath, name, version, type, setting, logFile, eventChannelName, config })
+  }
+
+  // Starting and stopping
+
+  async function start(record: { key: string }) {
+    const found = findRecord(record)
+    if (!found) throw new Fault('RecordNotFound')
+    if (found.status === RUNNING || found.status === STARTING) return
+    if (found.status === STOPPING) throw new Fault('StatusError')
+    const { info, isCurrent } = await launch(found)
+    void followStart(getServerRuntime(found), info, isCurrent)
+  }
+
+  /** Begins a new run of the server with a log file and an event channel of its own. */
+  async function launch(record: AnyServerRecord) {
+    const runtime = getServerRuntime(record)
+    const now = Date.now()
+    Object.assign(runtime, { status: STARTING, startTimestampMS: now, logFile: logFile(record, String(now)) })
+    openChannel(runtime)
+    const channel = runtime.eventChannelName
+    /** The server has neither ended nor been stopped or started anew. */
+    const isCurrent = () => runtime.status === STARTING && runtime.eventChannelName === channel
+    const info = await serverInfo(record)
+    try {
+      await $mapi.server.start(info)
+    } catch (error) {
+      __page.destroyChannel(channel)
+      if (isCurrent()) Object.assign(runtime, { status: ERROR, eventChannelName: '' })
+      throw error
+    }
+    return { info, isCurrent }
+  }
+
+  const ping = (info: ServerInfo) => $mapi.server.ping(info).catch(() => false)
+
+  async function followStart(runtime: ServerRuntime, info: ServerInfo, isCurrent: () => boolean) {
+    const accepted = Date.now()
+    while (true) {
+      await sleep(pingPause)
+      if (!isCurrent()) return
+      if (Date.now() - accepted > startTime) return giveUpStart(runtime, info)
+      const answers = await ping(info)
+      if (answers && isCurrent()) {
+        runtime.status = RUNNING
+        return reportRunningServerCount()
+      }
+    }
+  }
+
+  function giveUpStart(runtime: ServerRuntime, info: ServerInfo) {
+    runtime.status = ERROR
+    $mapi.server.stop(info).catch(error => $mapi.log.error('Server.Stop.Error', faultText(error)))
+  }
+
+  async function stop(record: { key: string }) {
+    const found = findRecord(record)
+    if (!found || found.status === STOPPED || found.status === ERROR) return
+    getServerRuntime(found).status = STOPPING
+    await $mapi.server.stop(await serverInfo(found))
+  }
+
+  // Calls
+
+  /** Calls a model function. A failure in the server is an answer with code -1. */
+  async function call(
+    server: ServerInfo,
+    functionName: string,
+    data: ServerFunctionData,
+    option: { timeout?: number } = {},
+  ): Promise<ServerFunctionResult> {
+    const record = getByNameVersion(server.name, server.version)
+    if (!record) throw new Fault('ServerNotFound')
+    const current: (typeof calls)[number] = { key: record.key, row: data.id ? parseTaskId(data.id).bizId : '' }
+    calls.push(current)
+    showCalls(record)
+    try {
+      const awake = record.config?.type === 'comfyui' ? await wakeComfyUI(record) : {}
+      return await $mapi.server.callFunctionWithException({ ...server, ...awake }, functionName, data, option)
+    } finally {
+      calls.splice(calls.indexOf(current), 1)
+      showCalls(record)
+    }
+  }
+
+  function showCalls(record: AnyServerRecord) {
+    const runtime = needsNoStart(record) && getServerRuntime(record)
+    if (runtime) runtime.autoStartStatus = calls.some(({ key }) => key === record.key) ? RUNNING : STOPPED
+  }
+
+  /** Makes sure that ComfyUI answers. Answers the log file and the event channel of its present run. */
+  async function wakeComfyUI(record: AnyServerRecord) {
+    const runtime = getServerRuntime(record)
+    let info = await serverInfo(record)
+    if (!(await ping(info))) info = (await launch(record)).info
+    const limit = Date.now() + startTime
+    while (!(await ping(info))) {
+      if (Date.now() > limit) {
+        giveUpStart(runtime, info)
+        throw new Fault('comfyui server start timeout')
+      }
+      await sleep(pingPause)
+    }
+    runtime.status = RUNNING
+    return { logFile: info.logFile, eventChannelName: info.eventChannelName }
+  }
+
+  async function cancel(record: { key: string }) {
+    const found = findRecord(record)
+    if (found?.status !== RUNNING) throw new Fault('StatusError')
+    await $mapi.server.cancel(await serverInfo(found))
+  }
+
+  async function cancelByNameVersion(name: string, version: string) {
+    const record = getByNameVersion(name, version)
+    if (record) await cancel(record)
+  }
+
+  /** Stops the servers that work for a task. One that works for another task is left alone. */
+  async function cancelTask(bizId: number) {
+    const row = await TaskService.get(bizId)
+    const named = row?.serverName && row.serverVersion
+    const keys = new Set(calls.filter(one => one.row === String(bizId)).map(({ key }) => key))
+    if (named) keys.add(generateServerKey({ name: row.serverName!, version: row.serverVersion! }))
+    for (const key of keys) {
+      // A server does one call at a time, the oldest.
+      const working = calls.find(one => one.key === key)
+      const record = getByKey(key)
+      if (!record || (working && working.row !== String(bizId))) continue
+      if (working) working.cancelled = true
+      await cancel(record)
+    }
+  }
+
+  /** What a runner needs: the task's row and its server, if it names one. */
+  async function prepareForTask(bizId: TaskId) {
+    const record = await TaskService.get(bizId)
+    if (!record) throw new Fault('record not found')
+    if (!record.serverName || !record.serverVersion) return { record, server: null, serverInfo: null }
+    const server = getByNameVersion(record.serverName, record.serverVersion)
+    if (!server) throw new Fault('server not found')
+    return { record, server, serverInfo: await serverInfo(server) }
+  }
+
+  return {
+    isReady,
+    records,
+    /** Resolves once the servers of this machine and of the cloud are loaded, as far as they can be. */
+    waitReady: async () => void (await Promise.all([loaded, cloud.waitReady()])),
+    init,
+    reloadRecords,
+    refresh,
+    prepareForTask,
+    generateTaskId,
+    parseTaskId,
+    findRecord,
+    start,
+    stop,
+    cancel,
+    updateSetting,
+    delete: remove,
+    add,
+    getByKey,
+    getByNameVersion,
+    cancelByNameVersion,
+    generateServerKey,
+    call,
+    serverInfo,
+    getServerRuntime,
+  }
+})

@@ -1,0 +1,58 @@
+/** What a model server reports: the progress of its calls, its end, a wish to sign in. */
+import type { ServerEvent } from '../../contract/record'
+import { translate } from '../lang'
+import { DataStorageService } from '../lib/dataStorage'
+import { Dialog } from '../lib/dialog'
+import { parseTaskId } from '../task/callId'
+import type { TaskUpdates } from '../task/row'
+import { TaskService } from '../task/service'
+import { EnumServerStatus, type ServerStatus } from './serverRecord'
+import { useTaskStore } from './task'
+
+/** Opens a page channel for one server's events and answers its name. `onEnd` hears that the server has ended. */
+export function createServerEventChannel(onEnd: (status: ServerStatus) => void): string {
+  // Each update merges into the row as the one before it left it.
+  let last: Promise<unknown> = Promise.resolve()
+  const updateInTurn = (id: string, updates: TaskUpdates) => {
+    last = last
+      .then(() => updateTask(id, updates))
+      .catch(error => $mapi.log.error('Server.Event.Error', { id, error: String(error) }))
+  }
+
+  return __page.createChannel(({ type, data }: ServerEvent) => {
+    switch (type) {
+      case 'success':
+        return onEnd(EnumServerStatus.STOPPED)
+      case 'error':
+        return onEnd(EnumServerStatus.ERROR)
+      case 'starting':
+      case 'stopping':
+      case 'stopped':
+      case 'taskStatus':
+        return
+      case 'taskRunning':
+        return updateInTurn(data.id, { status: 'running', startTime: Date.now() })
+      case 'taskResult':
+        return updateInTurn(data.id, { result: data.result })
+      case 'liveTalk':
+        return void DataStorageService.add('LiveTalk', { title: data.title, content: { content: data.content } })
+      case 'action':
+        if (data.type === 'LoginRequired') Dialog.tipError(data.msg || translate('common.loginRequired'))
+        return
+      default:
+        console.log('eventChannel.unknown', type, data)
+    }
+  })
+}
+
+const synthesis = ['SoundTts', 'SoundClone']
+
+async function updateTask(id: string, updates: TaskUpdates) {
+  const { biz: prefix, bizId } = parseTaskId(id)
+  const biz = synthesis.includes(prefix) ? 'SoundGenerate' : prefix
+  const update = useTaskStore().get(biz)?.update
+  if (update) await update(Number(bizId), updates)
+  // An event that comes late must not bring a finished task back.
+  else await TaskService.update(bizId, updates, { unlessEnded: true })
+  useTaskStore().fireChange({ biz, bizId }, 'running')
+}

@@ -1,0 +1,93 @@
+/** The host's settings as live values of this page, and the page's light or dark theme. */
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { AppConfig } from '../../contract/config'
+
+export const useSettingStore = defineStore('setting', () => {
+  const version = ref(AppConfig.version)
+  const basic = ref<Record<string, any>>({ userEnable: false })
+  const isDarkMode = ref(false)
+  const buildInfo = ref({ buildId: '' })
+  const config = ref<Record<string, any>>({ guideWatched: false, darkMode: '' })
+  const configEnv = ref<Record<string, any>>({})
+
+  async function init() {
+    isDarkMode.value = await $mapi.app.isDarkMode()
+    config.value = await $mapi.config.all()
+    configEnv.value = await $mapi.config.allEnv()
+    setupDarkMode()
+    buildInfo.value = await $mapi.app.getBuildInfo()
+  }
+
+  function shouldDarkMode(): boolean {
+    const mode = config.value.darkMode || 'auto'
+    return mode === 'auto' ? isDarkMode.value : mode === 'dark'
+  }
+
+  function setupDarkMode() {
+    const dark = shouldDarkMode()
+    const { documentElement: root, body } = document
+    // The UI kit looks for the class, our own styles for the attribute.
+    root.classList.toggle('dark', dark)
+    for (const element of [root, body]) {
+      if (dark) element.dataset.theme = 'dark'
+      else delete element.dataset.theme
+    }
+  }
+
+  async function onConfigChangeBroadcast() {
+    config.value = await $mapi.config.all()
+    setupDarkMode()
+  }
+
+  async function onConfigEnvChangeBroadcast() {
+    configEnv.value = await $mapi.config.allEnv()
+  }
+
+  function onDarkModeChangeBroadcast(data: { isDarkMode: boolean }) {
+    isDarkMode.value = data.isDarkMode
+    setupDarkMode()
+  }
+
+  async function setConfig(key: string, value: unknown) {
+    config.value[key] = value
+    await $mapi.config.set(key, value)
+    if (key === 'darkMode') setTimeout(setupDarkMode, 100)
+  }
+
+  async function setConfigEnv(key: string, value: unknown) {
+    configEnv.value[key] = value
+    await $mapi.config.setEnv(key, value)
+  }
+
+  /** A live value; the fallback holds while the key is absent. */
+  const liveValue =
+    (map: typeof config) =>
+    <T = any>(key: string, fallback: T | null = null) =>
+      computed<T>(() => (key in map.value ? map.value[key] : fallback))
+
+  __page.onBroadcast('ConfigChange', onConfigChangeBroadcast)
+  __page.onBroadcast('ConfigEnvChange', onConfigEnvChangeBroadcast)
+  __page.onBroadcast('DarkModeChange', onDarkModeChangeBroadcast)
+  const loaded = init().catch(error => console.error('Setting.Init.Error', error))
+
+  return {
+    version,
+    basic,
+    isDarkMode,
+    buildInfo,
+    config,
+    configEnv,
+    waitInit: () => loaded,
+    shouldDarkMode,
+    setupDarkMode,
+    /** Lays the account's basic settings over the application's. */
+    initBasic: (more: Record<string, any>) => void Object.assign(basic.value, more),
+    setConfig,
+    setConfigEnv,
+    onConfigChange: setConfig,
+    onConfigEnvChange: setConfigEnv,
+    configGet: liveValue(config),
+    configEnvGet: liveValue(configEnv),
+  }
+})

@@ -1,0 +1,10 @@
+/** The id that a model call carries, so that the server's events find their way back to the task. */
+import { Fault } from '../../contract/fault'
+
+export const generateTaskId = (biz: string, bizId: number | string) => `${biz}_${bizId}`
+
+export function parseTaskId(id: string) {
+  const [biz, ...rest] = id.split('_')
+  if (!rest.length) throw new Fault('InvalidTaskId')
+  return { biz, bizId: rest.join('_') }
+}

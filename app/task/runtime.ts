@@ -1,0 +1,43 @@
+/** Brings the task kinds to life when the main window's page starts, and takes up what was left unfinished. */
+import { faultText } from '../../contract/fault'
+import { useServerStore } from '../store/server'
+import { useTaskStore } from '../store/task'
+import type { TaskBiz } from './queue'
+import { TaskService, type TaskCleaner } from './service'
+
+export interface TaskKind extends TaskBiz {
+  biz: string
+  cleaner?: TaskCleaner
+}
+
+/** Answers when everything unfinished is queued again; the page need not wait for it. */
+export function startTasks(kinds: TaskKind[]): Promise<void> {
+  const { register, dispatch } = useTaskStore()
+  for (const kind of kinds) {
+    register(kind.biz, kind)
+    if (kind.cleaner) TaskService.registerCleaner(kind.biz, kind.cleaner)
+  }
+
+  answerHost('httpserver:submitTask', async ({ biz, taskId }) => {
+    await dispatch(biz, taskId)
+    return { taskId }
+  })
+  answerHost('httpserver:serverReload', async () => {
+    await useServerStore().reloadRecords()
+    return { ok: true }
+  })
+  return restore(kinds)
+}
+
+function answerHost(name: string, work: (data: any) => Promise<unknown>) {
+  __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
+}
+
+/** Waits for the servers, since most tasks need one. A kind that fails stops none of the others. */
+async function restore(kinds: TaskKind[]) {
+  await useServerStore().waitReady()
+  for (const { biz } of kinds)
+    await TaskService.restoreForTask(biz).catch(error =>
+      $mapi.log.error('Task.Restore.Error', { biz, error: faultText(error) }),
+    )
+}

@@ -1,0 +1,13 @@
+/** What the host and the process of a page say to each other. Nothing of media passes here. */
+export type LogEntry = [level: 'info' | 'error', label: string, data: unknown]
+
+export type ToHost =
+  | { type: 'ready'; address: string }
+  | { type: 'log'; entries: LogEntry[] }
+  /** Asks for the configured folder of the file hub. */
+  | { type: 'hubRoot'; id: number }
+
+export type FromHost =
+  | { type: 'hubRoot'; id: number; value: string }
+  /** The page is gone: end what runs for it, then yourself. */
+  | { type: 'end' }

@@ -1,0 +1,71 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { ask } from '../channels'
+import './channels'
+import { heard, logOf, packageInRepo, packageOf } from './fixture'
+import { stopAll } from './registry'
+
+const types = (channel: string) => heard.filter(event => event.channel === channel).map(({ type }) => type)
+
+test('a package with a module of its own runs a program that stays', async () => {
+  const server = packageInRepo('test/packages/resident')
+  const say = (text: string) =>
+    ask('server:callFunction', server, 'soundTts', { id: 'SoundTts_1', text, param: {}, result: {} })
+
+  expect(await ask('server:ping', server)).toBe(false)
+  await ask('server:start', server)
+  expect(await ask('server:ping', server)).toBe(true)
+  await vi.waitFor(() => expect(logOf(server)).toBe('ready\n'))
+  expect(await say('hello')).toMatchObject({ code: 0, data: { data: { url: 'hello' } } })
+
+  // The program reports through whoever asked last.
+  await ask('server:ping', { ...server, eventChannelName: 'latest' })
+  await say('crash')
+  await vi.waitFor(() => expect(types('resident')).toEqual(['starting', 'error']))
+  expect(await say('hello')).toEqual({ code: -1, msg: 'ServerNotRunning' })
+
+  await ask('server:start', server)
+  await stopAll()
+  await vi.waitFor(() => expect(types('resident')).toEqual(['starting', 'error', 'starting', 'success']))
+})
+
+test('a folder is judged without running its code, and says what is wrong with it', async () => {
+  const broken = packageOf('broken', '')
+  const path = join(broken.localPath, 'config.json')
+  const outcome = async () => [
+    await ask('server:isSupport', broken),
+    await ask('server:config', broken).then(({ data }) => data, String),
+  ]
+  expect(await outcome()).toEqual([true, { httpUrl: null, content: '', functions: {}, general: [] }])
+
+  // A changed package is read anew once it was forgotten.
+  await ask('server:deletes', broken)
+  writeFileSync(path, '{')
+  expect(await outcome()).toEqual([false, `ConfigParseError : ${path}`])
+  writeFileSync(path, '{ "entry": "other" }')
+  expect(await outcome()).toEqual([false, 'ServerEntryNotFound : other'])
+  const nowhere = { ...broken, localPath: join(broken.localPath, 'none') }
+  expect(await ask('server:isSupport', nowhere)).toBe(false)
+  await expect(ask('server:start', nowhere)).rejects.toThrow(`ServerFileNotFound : ${nowhere.localPath}/server.js`)
+
+  const script = join(broken.localPath, 'server.js')
+  writeFileSync(script, `require('fs').writeFileSync(__dirname + '/ran', ''); module.exports = { ping: () => true }`)
+  expect(await ask('server:isSupport', broken)).toBe(true)
+  expect(existsSync(join(broken.localPath, 'ran'))).toBe(false)
+  expect(await ask('server:ping', broken)).toBe(true)
+  await expect(ask('server:callFunction', broken, 'asr', { id: '1', result: {}, param: {} })).rejects.toThrow(
+    'MethodNotFound : asr',
+  )
+})
+
+test('no secret of a failed call stands in the log', async () => {
+  const lines = vi.spyOn(console, 'log')
+  const server = packageOf('secret', 'process.exit(1)')
+  const config = { apiConfig: { apiKey: 'hidden1' } }
+  const data = { id: 'SoundTts_1', result: {}, param: { 'X-Api-Token': 'hidden2' } }
+  expect(await ask('server:callFunction', { ...server, config }, 'soundTts', data)).toMatchObject({ code: -1 })
+  const written = lines.mock.calls.flat().join('\n')
+  expect(written).toContain('mapi.server.callFunction.error')
+  expect(written).not.toContain('hidden')
+})

@@ -1,0 +1,87 @@
+/**
+ * The browser's one page that is never shown. It keeps the browser alive when no window is open, opens the windows, and
+ * does what only a page can: clipboard, screens, theme, pictures.
+ */
+import { readFile } from 'node:fs/promises'
+import type { Browser, Session } from './browser'
+import type { Display } from './types'
+
+/** Runs a script in a page and answers its awaited value. */
+export async function runScript(page: Session, expression: string): Promise<any> {
+  const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value
+}
+
+const displaysScript = `getScreenDetails().then(({ screens }) => screens
+  .sort((one, other) => other.isPrimary - one.isPrimary)
+  .map((screen, id) => ({
+    id,
+    bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+    workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+  })))`
+
+const readImageScript = `navigator.clipboard.read().then(async items => {
+  const item = items.find(({ types }) => types.includes('image/png'))
+  if (!item) return ''
+  const reader = new FileReader()
+  const read = new Promise(resolve => (reader.onload = resolve))
+  reader.readAsDataURL(await item.getType('image/png'))
+  await read
+  return reader.result
+})`
+
+const writeImageScript = (image: string) => `fetch(${JSON.stringify(image)}).then(async answer => {
+  const picture = await createImageBitmap(await answer.blob())
+  const canvas = new OffscreenCanvas(picture.width, picture.height)
+  canvas.getContext('2d').drawImage(picture, 0, 0)
+  await navigator.clipboard.write([new ClipboardItem({ 'image/png': await canvas.convertToBlob() })])
+})`
+
+const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(async answer => {
+  const picture = await createImageBitmap(await answer.blob(), { resizeWidth: 64, resizeHeight: 64, resizeQuality: 'high' })
+  const drawing = new OffscreenCanvas(64, 64).getContext('2d')
+  drawing.drawImage(picture, 0, 0)
+  return drawing.getImageData(0, 0, 64, 64).data.toBase64()
+})`
+
+export async function startKeeper(browser: Browser, page: Session, onThemeChange: () => void) {
+  const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
+  page.on('Runtime.bindingCalled', onThemeChange)
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Runtime.enable'),
+    page.send('Runtime.addBinding', { name: 'themeChanged' }),
+    // The clipboard opens to a page with the focus only.
+    page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+    page.send('Runtime.runIfWaitingForDebugger'),
+    browser.send('Browser.grantPermissions', {
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'windowManagement'],
+    }),
+  ])
+  const run = (script: string) => runScript(page, script)
+  // Before its page has loaded, it opens nothing and says nothing.
+  if (!(await run(`location.protocol === 'file:' && document.readyState === 'complete'`))) await loaded
+  await run(`matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)
+
+  return {
+    openWindow: () => run(`void open('about:blank', '_blank', 'popup,noopener,width=400,height=300')`),
+    displays: (): Promise<Display[]> => run(displaysScript),
+    pixelRatio: (): Promise<number> => run('devicePixelRatio'),
+    readClipboardText: (): Promise<string> => run('navigator.clipboard.readText()'),
+    writeClipboardText: (text: string): Promise<void> => run(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
+    readClipboardImage: (): Promise<string> => run(readImageScript),
+    writeClipboardImage: (image: string): Promise<void> => run(writeImageScript(image)),
+    async icon(path: string) {
+      const image = `data:image/png;base64,${await readFile(path, 'base64')}`
+      return { width: 64, height: 64, rgba: Buffer.from(await run(iconScript(image)), 'base64') }
+    },
+  }
+}
+
+export type Keeper = Awaited<ReturnType<typeof startKeeper>>

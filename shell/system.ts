@@ -1,0 +1,92 @@
+/** What other programs of the system do for us: open addresses and files, and ask the user for files. */
+import { execFile, spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { sessionBus } from './dbus'
+import type { OpenDialogOption } from './types'
+
+/** The program's answer, or null when it is missing or says no. */
+const ask = (program: string, args: string[]) =>
+  new Promise<{ missing: boolean; text: string | null }>(resolve =>
+    execFile(program, args, { maxBuffer: 2 ** 26 }, (error, text) =>
+      resolve({ missing: error?.code === 'ENOENT', text: error ? null : text.replace(/\n$/, '') }),
+    ),
+  )
+
+/** Starts a program that lives on without us. */
+const launch = (program: string, ...args: string[]) =>
+  new Promise<void>((resolve, reject) => {
+    const child = spawn(program, args, { detached: true, stdio: 'ignore' })
+    child.once('error', reject).once('spawn', resolve)
+    child.unref()
+  })
+
+const onMac = process.platform === 'darwin'
+const onWindows = process.platform === 'win32'
+
+/** Opens a path or an address with the program that the user has chosen for its kind. */
+export function openWithSystem(target: string): Promise<void> {
+  if (onMac) return launch('open', target)
+  if (onWindows) return launch('rundll32', 'url.dll,FileProtocolHandler', target)
+  return launch('xdg-open', target)
+}
+
+export async function showItem(path: string): Promise<void> {
+  if (onMac) return launch('open', '-R', path)
+  if (onWindows) return launch('explorer', `/select,${path}`)
+  try {
+    const bus = await sessionBus()
+    await bus.call({
+      destination: 'org.freedesktop.FileManager1',
+      path: '/org/freedesktop/FileManager1',
+      interface: 'org.freedesktop.FileManager1',
+      member: 'ShowItems',
+      signature: 'ass',
+      body: [[pathToFileURL(path).href], ''],
+    })
+  } catch {
+    await launch('xdg-open', dirname(path))
+  }
+}
+
+/** Null when the user cancels. */
+export async function askForFiles(option: OpenDialogOption): Promise<string[] | null> {
+  const zenity = await ask('zenity', zenityArgs(option))
+  const { missing, text } = zenity.missing ? await ask('kdialog', kdialogArgs(option)) : zenity
+  if (missing) throw new Error('File dialogs need zenity or kdialog')
+  return text ? text.split('\n') : null
+}
+
+function zenityArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption) {
+  return [
+    '--file-selection',
+    '--separator=\n',
+    ...(kind === 'files' ? ['--multiple'] : []),
+    ...(kind === 'folder' ? ['--directory'] : []),
+    ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
+    ...(title ? [`--title=${title}`] : []),
+    ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+    ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),
+  ]
+}
+
+function kdialogArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption) {
+  const question = {
+    file: 'getopenfilename',
+    files: 'getopenfilename',
+    folder: 'getexistingdirectory',
+    save: 'getsavefilename',
+  }
+  return [
+    ...(title ? ['--title', title] : []),
+    ...(kind === 'files' ? ['--multiple', '--separate-output'] : []),
+    `--${question[kind]}`,
+    defaultPath ?? homedir(),
+    ...(kind === 'folder'
+      ? []
+      : [filters.map(({ name, extensions }) => `${name} (${patterns(extensions)})`).join('|')]),
+  ]
+}
+
+const patterns = (extensions: string[]) => extensions.map(one => (one === '*' ? '*' : `*.${one}`)).join(' ')

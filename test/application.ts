@@ -1,0 +1,79 @@
+/** Starts the real application on a data root of its own, for walks through it. */
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { virtualScreen } from '../scripts/screen.mjs'
+
+const root = join(import.meta.dirname, '..')
+
+/** Waits until the look gives something, and says what it waited for when that never comes. */
+export async function until<T>(what: string, look: () => T | Promise<T>, seconds = 20): Promise<NonNullable<T>> {
+  const end = Date.now() + seconds * 1000
+  for (;;) {
+    const found = await look()
+    if (found) return found
+    if (Date.now() > end) throw new Error(`Waited ${seconds} s for ${what}`)
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+}
+
+export interface Application {
+  host: ChildProcess
+  browser: Browser
+  /** The folder that VELMORA_DATA_ROOT names. */
+  userData: string
+  /** The window's page, once it is open. */
+  page(name: string): Promise<Page>
+  /** What the host has printed. */
+  output(): string
+  env: NodeJS.ProcessEnv
+  /** Ends the host as a crash would. */
+  kill(): Promise<void>
+  stop(): Promise<void>
+}
+
+export async function startApplication({ userData = mkdtempSync(join(tmpdir(), 'velmora-')), keep = false } = {}) {
+  const screen = await virtualScreen()
+  const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }
+  const portFile = join(userData, 'browser', 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
+  const host = spawn(process.execPath, [join(root, 'dist-host', 'main.js')], { env, stdio: ['ignore', 'pipe', 'pipe'] })
+  let output = ''
+  for (const stream of [host.stdout, host.stderr]) stream.on('data', text => (output += text))
+  const ended = once(host, 'exit')
+  const port = await until(`the application to start; it printed:\n${output}`, () => {
+    if (host.exitCode !== null) throw new Error(`The application ended at once:\n${output}`)
+    return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]
+  })
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+
+  const end = async (signal: NodeJS.Signals) => {
+    await browser.close().catch(() => {})
+    if (host.exitCode === null && host.signalCode === null) host.kill(signal)
+    await ended
+    screen.end()
+  }
+  const application: Application = {
+    host,
+    browser,
+    userData,
+    env,
+    output: () => output,
+    page: name =>
+      until(`the window "${name}"`, () =>
+        browser
+          .contexts()
+          .flatMap(context => context.pages())
+          .find(page => page.url().endsWith(`/${name}.html`) || page.url().includes(`/${name}.html#`)),
+      ),
+    kill: () => end('SIGKILL'),
+    async stop() {
+      await end('SIGTERM')
+      if (!keep) rmSync(userData, { recursive: true, force: true })
+    },
+  }
+  return application
+}
