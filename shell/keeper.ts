@@ -47,7 +47,7 @@ const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(asyn
   const picture = await createImageBitmap(await answer.blob(), { resizeWidth: 64, resizeHeight: 64, resizeQuality: 'high' })
   const drawing = new OffscreenCanvas(64, 64).getContext('2d')
   drawing.drawImage(picture, 0, 0)
-  return drawing.getImageData(0, 0, 64, 64).data.toBase64()
+  return new Uint8Array(drawing.getImageData(0, 0, 64, 64).data.buffer).toBase64()
 })`
 
 export async function startKeeper(browser: Browser, page: Session, onThemeChange: () => void) {
