@@ -1,0 +1,34 @@
+/** Names and addresses of files. */
+import { safeFileName } from '../../contract/file-name'
+
+export const FileUtil = {
+  /** In lower case, without the point. */
+  getExt: (path: string) => (path.includes('.') ? path.slice(path.lastIndexOf('.') + 1).toLowerCase() : ''),
+
+  getBaseName(path: string, withExt = false) {
+    const name = path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
+    return withExt || !name.includes('.') ? name : name.slice(0, name.lastIndexOf('.'))
+  },
+
+  /** The path that a file address names; any other text comes back as it is. */
+  urlToPath(url: string) {
+    if (!/^file:\/\//i.test(url)) return url
+    let path = url.slice('file://'.length)
+    try {
+      path = decodeURIComponent(path)
+    } catch {
+      // A plain path behind the scheme, with a "%" of its own.
+    }
+    return /^\/[a-z]:[/\\]/i.test(path) ? path.slice(1) : path
+  },
+}
+
+/** What a page plays or shows: an address stays as it is, a plain path becomes one. */
+export function mediaAddress(source: string | null | undefined): string {
+  if (!source || /^(file|https?):/i.test(source)) return source ?? ''
+  return `file://${source.replace(/[%#?]/g, encodeURIComponent)}`
+}
+
+/** The name under which a result is saved, with the extension of its file. A title may hold anything. */
+export const titleToFileName = (title: string, file: string) =>
+  $mapi.file.pathToName(safeFileName([title, $mapi.file.ext(file)].filter(Boolean).join('.')), true, 255)

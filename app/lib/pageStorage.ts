@@ -1,0 +1,24 @@
+/** Values that this computer remembers for the pages, across restarts. */
+import { isRecord } from './object'
+
+function read(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+export const StorageUtil = {
+  set: (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value)),
+  get: <T = any>(key: string, fallback: T | null = null) => (read(key) ?? fallback) as T,
+  getObject<T extends object = Record<string, any>>(key: string, fallback = {} as T) {
+    const value = read(key)
+    return isRecord(value) ? (value as T) : fallback
+  },
+  getArray<T = any>(key: string, fallback: T[] = []) {
+    const value = read(key)
+    return Array.isArray(value) ? (value as T[]) : fallback
+  },
+  remove: (key: string) => localStorage.removeItem(key),
+}
