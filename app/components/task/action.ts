@@ -1,0 +1,133 @@
+/** What the buttons of tasks do. They tell the user how it went and never throw. */
+import { translate, type TextKey } from '../../lang'
+import { Dialog } from '../../lib/dialog'
+import { titleToFileName } from '../../lib/file'
+import { sleep } from '../../lib/wait'
+import { useTaskStore } from '../../store/task'
+import { taskErrorMessage } from '../../task/error'
+import type { TaskRecord } from '../../task/row'
+import { TaskService } from '../../task/service'
+
+export const hasEnded = ({ status }: TaskRecord) => status === 'success' || status === 'fail'
+export const hasSucceeded = ({ status }: TaskRecord) => status === 'success'
+
+/** Long enough for the message to be read. */
+const pause = () => sleep(500)
+
+async function whileTelling(message: TextKey, work: () => Promise<unknown>) {
+  Dialog.loadingOn(translate(message))
+  try {
+    await work()
+  } finally {
+    Dialog.loadingOff()
+  }
+}
+
+async function act(message: TextKey, work: () => Promise<unknown>, done: TextKey, failed: TextKey) {
+  try {
+    await whileTelling(message, work)
+    Dialog.tipSuccess(translate(done))
+  } catch (error) {
+    void $mapi.log.error('Task.Action.Error', { message, error: String(error) })
+    Dialog.tipError(translate(failed))
+  }
+}
+
+export const cancelTask = ({ biz, id }: TaskRecord) =>
+  act(
+    'status.cancelling',
+    async () => {
+      useTaskStore().requestCancel(biz, id)
+      await pause()
+    },
+    'msg.stopRequested',
+    'error.cancelTaskFailed',
+  )
+
+export const continueTask = ({ biz, id }: TaskRecord) =>
+  act(
+    'status.resuming',
+    async () => {
+      await pause()
+      await useTaskStore().dispatch(biz, id)
+    },
+    'common.resumeSuccess',
+    'error.resumeFailed',
+  )
+
+/** Goes on at the step that the task had reached, or starts anew. */
+export const retryTask = ({ biz, id, jobResult }: TaskRecord) =>
+  act(
+    'status.retrying',
+    async () => {
+      await pause()
+      if (jobResult?.step) await TaskService.update(id, { status: 'queue' })
+      else await TaskService.update(id, { status: 'queue', jobResult: {}, result: {} }, { mergeResult: false })
+      await useTaskStore().dispatch(biz, id)
+    },
+    'common.retrySuccess',
+    'common.retryFailed',
+  )
+
+/** Skips tasks that have not ended. What fails does not keep the others. */
+export async function deleteTasks(records: TaskRecord[]) {
+  const errors: string[] = []
+  await whileTelling('status.deleting', async () => {
+    await pause()
+    for (const record of records.filter(hasEnded))
+      await TaskService.delete(record).catch(error => errors.push(taskErrorMessage(error)))
+  })
+  if (errors.length) Dialog.tipError(errors.join('\n'))
+}
+
+/** Saves the file that `result` holds under `name` where the user says. */
+export async function downloadResult({ title, result }: TaskRecord, name: string) {
+  const file: string = result[name]
+  const extension = $mapi.file.ext(file)
+  const ending = extension && `.${extension}`
+  try {
+    const chosen = await $mapi.file.openSave({ defaultPath: titleToFileName(title, file) })
+    if (!chosen) return
+    const isNamed = chosen.toLowerCase().endsWith(ending.toLowerCase())
+    await $mapi.file.copy(file, isNamed ? chosen : chosen + ending)
+    Dialog.tipSuccess(translate('common.downloadSuccess'))
+  } catch (error) {
+    Dialog.tipError(taskErrorMessage(error))
+  }
+}
+
+export async function downloadResults(records: TaskRecord[]) {
+  const done = records.filter(hasSucceeded)
+  if (!done.length) return Dialog.tipError(translate('empty.noDownloadRecord'))
+  const folder = await $mapi.file.openDirectory()
+  if (!folder) return
+  let errors: string[] = []
+  await whileTelling('status.downloading', async () => {
+    errors = await copyResults(done, folder, async index => {
+      Dialog.loadingUpdate(translate('status.downloadingProgress', { index, total: done.length }))
+      await sleep(100)
+    })
+  })
+  if (errors.length) Dialog.tipError([translate('common.downloadFailed'), ...errors].join('\n'))
+  else Dialog.tipSuccess(translate('common.downloadSuccess'))
+}
+
+/**
+ * Copies the result of each task into the folder, under the task's title. A file that stands there from before stays;
+ * tasks of the same title do not take each other's place. Answers what went wrong.
+ */
+export async function copyResults(records: TaskRecord[], folder: string, next?: (index: number) => Promise<unknown>) {
+  const errors: string[] = []
+  const taken = new Set<string>()
+  for (const [index, { id, title, result }] of records.entries()) {
+    await next?.(index + 1)
+    const file: string = result.url ?? ''
+    const first = titleToFileName(title, file)
+    const name = taken.has(first.toLowerCase()) ? titleToFileName(`${id}-${title}`, file) : first
+    taken.add(name.toLowerCase())
+    const target = `${folder}/${name}`
+    if (await $mapi.file.exists(target)) continue
+    await $mapi.file.copy(file, target).catch(error => errors.push(taskErrorMessage(error)))
+  }
+  return errors
+}
