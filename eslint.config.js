@@ -39,6 +39,6 @@ export default [
   closed('shell', ...all('service host bridge app pages')),
   closed('host', ...all('bridge pages'), { name: 'app/(?!lang)' }),
   closed('bridge', ...all('shell host app pages')),
-  closed('app', ...all('shell host service'), ...types('bridge')),
-  closed('pages', ...all('shell host service'), ...types('bridge')),
+  closed('app', ...all('shell host service/.+'), ...types('bridge')),
+  closed('pages', ...all('shell host service/.+'), ...types('bridge')),
 ]
