@@ -1,9 +1,10 @@
 /** Makes the Vue application of a window, with what all of our templates may use. */
 import { createPinia } from 'pinia'
-import { createApp, type Component } from 'vue'
-import { translate } from './lang'
+import { createApp, type App, type Component } from 'vue'
+import { translate, waitLocaleReady } from './lang'
 import { Dialog } from './lib/dialog'
 import './look.css'
+import { useSettingStore } from './store/setting'
 
 const globals = { $mapi, $dialog: Dialog, $t: translate }
 
@@ -19,5 +20,13 @@ export function createPageApp(root: Component, props?: Record<string, unknown>) 
   const app = createApp(root, props)
   app.use(createPinia())
   Object.assign(app.config.globalProperties, globals)
+  // Vue would only print what fails in a component; this way the window hears of it like of any other failure.
+  app.config.errorHandler = error => reportError(error)
   return app
+}
+
+/** Draws the page when its language and theme are known, so that neither changes before the user's eyes. */
+export async function show(app: App) {
+  await Promise.all([waitLocaleReady(), useSettingStore().waitInit()])
+  app.mount('#app')
 }

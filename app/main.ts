@@ -1,6 +1,25 @@
-/** The main window. */
+/** The main window: its page, and the queue of tasks that runs as long as the page lives. */
 import App from './App.vue'
-import { createPageApp } from './createPageApp'
+import { createPageApp, show } from './createPageApp'
+import { catchFailures } from './lib/failures'
+import { connectTestActions, TestActions } from './lib/testActions'
 import { router } from './router'
+import { useServerStore } from './store/server'
+import { kinds } from './task/kinds'
+import { startTasks } from './task/runtime'
+import { TaskService } from './task/service'
 
-createPageApp(App).use(router).mount('#app')
+const app = createPageApp(App).use(router)
+void startTasks(kinds)
+await show(app)
+
+catchFailures()
+connectTestActions(router.push, TaskService.get)
+Object.assign(globalThis, {
+  __test: TestActions,
+  __debug: {
+    reloadServerStore: () => useServerStore().reloadRecords(),
+    getServerRecords: () =>
+      useServerStore().records.map(({ name, version, functions }) => ({ name, version, functions })),
+  },
+})

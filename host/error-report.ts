@@ -1,29 +1,17 @@
-/** Tells the maker of failures that nobody caught, in installed builds whose maker has a place for them. */
-import { AppConfig } from '../contract/config'
+/** Reports the host's own failures, from installed builds only. */
+import { createErrorReporter } from '../contract/error-report'
 import { platformUUID } from '../service/platform'
 import { packaged } from './env'
 
-const started = `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
-const buildId = process.env.VELMORA_BUILD_ID ?? ''
-let events: object[] = []
+let reporter: ReturnType<typeof createErrorReporter> | undefined
 
-export function report(message: string, stack?: string, path = '/main') {
-  if (!packaged() || !AppConfig.website) return
-  events.push({
-    et: 'error',
-    path,
-    did: platformUUID() || 'unknown',
-    sid: started,
-    ts: Date.now(),
-    type: `app-${AppConfig.version}`,
-    bid: buildId,
-    props: { msg: message, stack },
+export function report(message: string, stack?: string) {
+  if (!packaged()) return
+  // The machine's id takes a program to find out.
+  reporter ??= createErrorReporter({
+    path: '/main',
+    device: platformUUID() || 'unknown',
+    buildId: () => process.env.VELMORA_BUILD_ID ?? '',
   })
-  if (events.length === 1) setTimeout(sendAll, 3000)
-}
-
-function sendAll() {
-  const data = Buffer.from(JSON.stringify(events)).toString('base64')
-  events = []
-  fetch(`${AppConfig.website}/grow/load.gif?app=velmora&data=${encodeURIComponent(data)}`).catch(() => {})
+  reporter({ msg: message, stack })
 }

@@ -47,6 +47,12 @@ const storedLanguageApplied = applyStoredLanguage()
 
 async function applyStoredLanguage() {
   if (!globalThis.$mapi) return
+  // Another window may change the language too.
+  globalThis.__page?.onBroadcast('ConfigChange', ({ key, value }) => {
+    if (key !== 'lang' || language.value === knownLanguage(value)) return
+    language.value = knownLanguage(value)
+    tellListeners()
+  })
   try {
     language.value = knownLanguage(await $mapi.config.get('lang', 'zh-CN'))
   } catch (error) {

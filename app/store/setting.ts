@@ -12,11 +12,10 @@ export const useSettingStore = defineStore('setting', () => {
   const configEnv = ref<Record<string, any>>({})
 
   async function init() {
-    isDarkMode.value = await $mapi.app.isDarkMode()
-    config.value = await $mapi.config.all()
-    configEnv.value = await $mapi.config.allEnv()
+    const answers = [$mapi.app.isDarkMode(), $mapi.config.all(), $mapi.config.allEnv()] as const
+    ;[isDarkMode.value, config.value, configEnv.value] = await Promise.all(answers)
     setupDarkMode()
-    buildInfo.value = await $mapi.app.getBuildInfo()
+    void $mapi.app.getBuildInfo().then(info => (buildInfo.value = info))
   }
 
   function shouldDarkMode(): boolean {
