@@ -31,16 +31,16 @@ export function startChild(command: string, args: string[], option: SpawnOptions
 }
 
 /** Ends a program with everything it started, also when only the latter still runs. */
-export async function endChild(leader: number) {
+export async function endChild(leader: number, patience?: number) {
   const start = running.get(leader)
   if (start === undefined) return
-  const answer = windows || isSameGroup(leader, start) ? await endGroup(leader) : undefined
+  const answer = windows || isSameGroup(leader, start) ? await endGroup(leader, patience) : undefined
   forget(leader)
   return answer
 }
 
 export async function endChildren() {
-  await Promise.all([...running.keys()].map(endChild))
+  await Promise.all([...running.keys()].map(leader => endChild(leader)))
 }
 
 process.on('exit', () => {

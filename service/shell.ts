@@ -1,5 +1,5 @@
 /** Runs commands and programs, ours and others', and tells what they print. */
-import type { ChildProcess } from 'node:child_process'
+import type { ChildProcess, StdioOptions } from 'node:child_process'
 import { access, chmod, stat } from 'node:fs/promises'
 import { constants } from 'node:os'
 import { join } from 'node:path'
@@ -31,6 +31,10 @@ export interface SpawnOption extends ShellOption {
   shell?: boolean
   /** Takes nothing but the exit code 0 for success: not 1 on Windows, and not an end by `stop`. */
   onlyCodeZero?: boolean
+  /** Closes its standard input, so that it cannot wait for an answer. */
+  closedInput?: boolean
+  /** Called as soon as it runs: `spawnBinary` answers only at its end. */
+  started?: (program: Program) => void
   stdout?: (text: string, program: Program) => void
   stderr?: (text: string, program: Program) => void
   success?: (program: Program) => void
@@ -40,8 +44,11 @@ export interface SpawnOption extends ShellOption {
 
 /** A program that was started. */
 export interface Program {
-  /** Ends it with everything it started: it is asked first and forced after 10 seconds. Waits for that end. */
-  stop(): Promise<void>
+  /**
+   * Ends it with everything it started, and waits for that end: it is asked first, and forced after `patience`
+   * milliseconds (10 seconds by default).
+   */
+  stop(patience?: number): Promise<void>
   /** Writes to its standard input. */
   send(text: string): void
   /** Waits for its end: all standard output, then all error output; fails when the program did. */
@@ -100,7 +107,7 @@ export async function resolveBinary(name: string) {
 }
 
 function startProgram(log: Log, command: string | string[], option: SpawnOption): Program {
-  const { cwd = process.cwd(), outputEncoding = systemEncoding, env, shell = true, onlyCodeZero } = option
+  const { cwd = process.cwd(), outputEncoding = systemEncoding, env, shell = true, onlyCodeZero, closedInput } = option
   const [commandEntry, ...args] = Array.isArray(command) ? command : parseCommandArgs(command)
   log.info('App.spawnShell', { commandEntry, args, option: { cwd, outputEncoding } })
 
@@ -109,10 +116,10 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
   let child: ChildProcess | undefined
 
   const program: Program = {
-    async stop() {
+    async stop(patience) {
       log.info('App.spawnShell.stop')
       stopped = true
-      const answer = child?.pid && (await endChild(child.pid))
+      const answer = child?.pid && (await endChild(child.pid, patience))
       if (answer) log.info('App.spawnShell.stop.taskkill', answer)
     },
     send(text) {
@@ -141,7 +148,11 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
 
   async function run() {
     const line = [commandEntry, ...args]
-    child = shell ? startChild(line.join(' '), [], { cwd, env, shell }) : startChild(commandEntry, args, { cwd, env })
+    const stdio: StdioOptions = [closedInput ? 'ignore' : 'pipe', 'pipe', 'pipe']
+    child = shell
+      ? startChild(line.join(' '), [], { cwd, env, stdio, shell })
+      : startChild(commandEntry, args, { cwd, env, stdio })
+    if (child.pid) option.started?.(program)
     // Whoever writes to a program that has ended loses the text, nothing more.
     child.stdin?.on('error', () => {})
     const rest = [hear('stdout'), hear('stderr')]
