@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import type { ParamDefinition } from '../../contract/record'
+import { describeValues, fillFields, firstMissing, newFields, valuesOf } from './paramForm'
+
+const field = (type: string, more: object = {}) => ({ name: 'a', title: 'Flag', type, ...more }) as ParamDefinition
+
+test('a form gives back its defaults with their titles, and leaves the definitions alone', () => {
+  const definitions = [
+    field('slider', { name: 'speed', title: '语速', defaultValue: 1 }),
+    field('speaker', { name: 'voice', title: 'Voice', defaultValue: 'anna' }),
+    field('colour'),
+  ]
+  const fields = newFields(definitions)
+  const start = { speed: 1, _speed: '语速', voice: 'anna', _voice: 'Voice', __voice: 'anna', a: null, _a: 'Flag' }
+  expect(valuesOf(fields)).toEqual(start)
+
+  Object.assign(fields[1], { value: 'ben', speaker: { title: 'Ben, calm' } })
+  expect(valuesOf(fields)).toMatchObject({ voice: 'ben', __voice: 'Ben, calm' })
+  fillFields(fields, { voice: 'carl', other: 1 })
+  expect(valuesOf(fields)).toEqual({ ...start, voice: 'carl', __voice: 'carl' })
+  expect(valuesOf(newFields(definitions))).toEqual(start)
+})
+
+test.each([
+  [{ min: 5, max: 5 }, 5, 5],
+  [{ min: 7, max: 9 }, 7, 9],
+  [{}, 0, 1_000_000],
+])('a random number with the bounds %j lies between %i and %i', (range, from, to) => {
+  for (let turn = 0; turn < 50; turn++) {
+    const [{ value }] = newFields([field('inputNumber', { ...range, opt: ['randomValue'], defaultValue: -1 })])
+    expect(Number.isInteger(value) && value >= from && value <= to, String(value)).toBe(true)
+  }
+})
+
+test.each([
+  ['switch', true, false, false],
+  ['inputNumber', 3, 0, 0],
+  ['input', 'default', '', 'default'],
+  ['input', undefined, null, null],
+])('a stored %s with the default %j and the value %j shows %j', (type, defaultValue, stored, shown) => {
+  const fields = newFields([field(type, { defaultValue, required: true })])
+  fillFields(fields, { a: stored })
+  expect(fields[0].value).toBe(shown)
+  expect(firstMissing(fields)?.title).toBe(shown === null ? 'Flag' : undefined)
+})
+
+test('values are printed as tags, the long ones in a row of their own', () => {
+  const texts = describeValues({ a: true, _a: 'Flag', b: [1, [2, 3]], c: { d: null }, v: 'x', __v: 'Anna', _only: 1 })
+  expect(texts.map(({ label, text }) => `${label} ${text}`)).toEqual([
+    'Flag true',
+    'b [1,[2,3]]',
+    'c {"d":null}',
+    'v Anna',
+  ])
+  const long = describeValues({ a: 'x'.repeat(20), b: 'x'.repeat(21), c: 'x\ny' })
+  expect(long.map(({ isLong }) => isLong)).toEqual([false, true, true])
+})
