@@ -21,6 +21,10 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'chrome130',
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: ['app/index.html', 'app/splash.html'] },
+    rolldownOptions: {
+      input: ['app/index.html', 'app/splash.html'],
+      // A chunk of its own runs first; inside the entry's it would run after all that pages share.
+      output: { codeSplitting: { groups: [{ name: 'bridge', test: /[\\/]bridge[\\/]/ }] } },
+    },
   },
 })
