@@ -1,24 +1,119 @@
 import '../../test/mapi'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { translate } from '../lang'
 import { useTaskStore } from '../store/task'
+import { onChange } from './change'
+import type { DispatchOption, TaskBiz, TaskRun } from './queue'
+import { taskTable, updateDelayAndFireChange, updatePercent, type TaskStatus } from './row'
 import { TaskService } from './service'
-import { waitTaskResult } from './wait'
 
-test('a task runs and succeeds', async () => {
-  useTaskStore().register('Trim', {
-    runFunc: async (id, _param, run) => {
-      await run.update({ status: 'running', jobResult: { step: 'Cut' } })
+const queue = useTaskStore()
+
+/** A task of a kind of its own, which writes its end down as every kind does. */
+async function submit(kind: Partial<TaskBiz>, option?: DispatchOption) {
+  const id = await taskTable.insert(['status'], { status: 'queue' })
+  const biz = `Trial${id}`
+  await taskTable.update(id, { biz })
+  const heard: string[] = []
+  onChange(biz, (_id, type) => void heard.push(type))
+  queue.register(biz, {
+    runFunc: async () => 'success',
+    successFunc: async () => void (await TaskService.update(id, { status: 'success' })),
+    failFunc: async (_id, statusMsg) => void (await TaskService.update(id, { status: 'fail', statusMsg })),
+    ...kind,
+  })
+  await queue.dispatch(biz, id, {}, { queryInterval: 10, ...option })
+  const row = async () => (await TaskService.get(id))!
+  const ended = () => vi.waitFor(() => expect(heard.join()).toMatch(/success|fail/), 5000)
+  return { id, biz, heard, row, ended }
+}
+
+const fail = () => Promise.reject('no luck')
+const never = () => new Promise<never>(() => {})
+/** Gives these answers, one a call. */
+const say = <Answer>(...answers: Answer[]) => {
+  const left = [...answers]
+  return async () => left.shift()!
+}
+
+type Case = [name: string, kind: Partial<TaskBiz>, status: TaskStatus, message: string | null, option?: DispatchOption]
+
+test.concurrent.each<Case>([
+  ['its run succeeds', {}, 'success', null],
+  ['its run fails', { runFunc: fail }, 'fail', 'no luck'],
+  ['its server was busy', { runFunc: say('retry', 'success') }, 'success', null],
+  ['its queries succeed', { runFunc: say('querying'), queryFunc: say('running', 'success') }, 'success', null],
+  ['a query finds a failure', { runFunc: say('querying'), queryFunc: say('fail') }, 'fail', ''],
+  ['a query fails', { runFunc: say('querying'), queryFunc: fail }, 'fail', 'no luck'],
+  ['its result cannot be kept', { successFunc: fail }, 'fail', 'no luck'],
+  ['it takes too long', { runFunc: never }, 'fail', translate('error.processTimeout'), { timeout: 10 }],
+])('a task ends once when %s', async (_, kind, status, statusMsg, option) => {
+  const task = await submit(kind, option)
+  await task.ended()
+  expect(await task.row()).toMatchObject({ status, statusMsg })
+  expect(task.heard.filter(type => type !== 'running')).toEqual([status])
+})
+
+test('a cancelled task stays cancelled, and its work stops', async () => {
+  let refused: unknown
+  const task = await submit({
+    async runFunc(id, _param, run) {
+      run.updatePercent(0.1)
+      run.updatePercent(0.2)
+      const program = await $mapi.app.spawnShell('sleep 60')
+      run.signal.addEventListener('abort', () => program.stop())
+      queue.requestCancel(task.biz, String(id))
+      await program.result()
+      run.updateDelayAndFireChange({ status: 'running' })
+      await run.update({ status: 'running', result: { late: true } })
+      await Promise.all([updatePercent.flush(id), updateDelayAndFireChange.flush(id)])
+      try {
+        run.cancelCheck()
+      } catch (thrown) {
+        refused = thrown
+      }
       return 'success'
     },
-    successFunc: async id => void (await TaskService.update(id, { status: 'success', result: { url: 'a' } })),
-    failFunc: async (id, msg) => void (await TaskService.update(id, { status: 'fail', statusMsg: msg })),
   })
-  const id = await TaskService.submit({ biz: 'Trim', title: 'one' })
-  const wait = await waitTaskResult(id)
-  expect(await wait()).toMatchObject({ code: 0 })
-  expect(await TaskService.get(id)).toMatchObject({
-    status: 'success',
-    result: { url: 'a' },
-    jobResult: { step: 'Cut' },
+  await vi.waitFor(() => expect(refused).toMatchObject({ message: translate('task.cancelled') }))
+  await task.ended()
+  expect(await task.row()).toMatchObject({ status: 'fail', statusMsg: 'UserCancel', result: { percent: 0.1 } })
+  expect(task.heard.filter(type => /success|fail/.test(type))).toEqual(['fail'])
+})
+
+test('no task runs twice at a time', async () => {
+  const runs: { run: TaskRun; settle: (answer: 'success') => void }[] = []
+  const task = await submit({ runFunc: (_id, _param, run) => new Promise(settle => void runs.push({ run, settle })) })
+  const again = () => queue.dispatch(task.biz, task.id)
+  const other = async () => (await submit({})).ended()
+  await again()
+  await other()
+  queue.requestCancel(task.biz, task.id)
+  await task.ended()
+
+  // Tried again while what was given up has not stopped yet.
+  await again()
+  await other()
+  expect(runs).toHaveLength(1)
+  runs[0].settle('success')
+  await vi.waitFor(() => expect(runs).toHaveLength(2))
+  runs[1].settle('success')
+  await vi.waitFor(async () => expect(await task.row()).toMatchObject({ status: 'success' }))
+  expect(runs).toHaveLength(2)
+})
+
+test('what was held back is written before the end, and nothing after it', async () => {
+  const task = await submit({
+    async runFunc(id, _param, run) {
+      for (const percent of [0.1, 0.9]) run.updatePercent(percent)
+      for (const step of ['Cut', 'Join']) run.updateDelayAndFireChange({ status: 'running', jobResult: { step } })
+      // Work that knows of no run, such as a server's event.
+      void TaskService.updateDelayAndFireChange(id, { status: 'running', jobResult: { step: 'Mix' } })
+      return 'success'
+    },
   })
+  await task.ended()
+  void TaskService.updateDelayAndFireChange(task.id, { status: 'running' })
+  await TaskService.update(task.id, { title: 'late' })
+  expect(await task.row()).toMatchObject({ status: 'success', result: { percent: 0.9 }, jobResult: { step: 'Mix' } })
 })

@@ -4,26 +4,14 @@
  * `failFunc`.
  */
 import { Fault } from '../../contract/fault'
-import { translate } from '../lang'
 import { StringUtil } from '../lib/text'
-import { fireChange, offChange, onChange, type ChangeType } from './change'
+import { fireChange, offChange, onChange } from './change'
 import { taskErrorMessage } from './error'
-import { flushRow, updateDelayAndFireChange, updatePercent, updateRow, type TaskUpdates } from './row'
+import { flushRow, type TaskUpdates } from './row'
+import { openRun, taskCancelled, type TaskRun } from './run'
 
+export type { TaskRun } from './run'
 export type TaskId = number | string
-
-/** One call of `runFunc`. Once it is over, because the task ended or was given up, its writes are dropped. */
-export interface TaskRun {
-  /** Aborts when the task is cancelled, timed out or has failed: whatever works for it must stop. */
-  readonly signal: AbortSignal
-  readonly over: boolean
-  /** Throws once the task is to stop. Call it between steps and within long loops. */
-  cancelCheck(): void
-  update(updates: TaskUpdates, option?: { mergeResult?: boolean }): Promise<unknown>
-  /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
-  updatePercent(percent: number): void
-  updateDelayAndFireChange(updates: TaskUpdates, type?: ChangeType): void
-}
 
 /** What a task kind does. Whatever a function throws fails the task with that text. */
 export interface TaskBiz {
@@ -44,6 +32,8 @@ export interface DispatchOption {
   timeout?: number
   queryInterval?: number
   status?: TaskQueueRecord['status']
+  /** Why it failed, with the status "fail". */
+  msg?: string
   runStart?: number
 }
 
@@ -70,15 +60,10 @@ const stopTime = 15_000
 const cancelLife = 3600_000
 const openStates = ['queue', 'running', 'querying']
 
-interface Attempt {
+interface Attempt extends ReturnType<typeof openRun> {
   record: TaskQueueRecord
-  run: TaskRun
   /** `runFunc` has not answered yet. */
   working: boolean
-  /** Nothing that the run still writes counts. */
-  close(): void
-  /** Ends whatever works for the run, and closes it. */
-  stop(): void
   /** Until then no other attempt of the same task starts. */
   blocksUntil: number
 }
@@ -86,6 +71,8 @@ interface Attempt {
 const keyOf = ({ biz, bizId }: { biz: string; bizId: TaskId }) => `${biz}-${bizId}`
 
 function logError(label: string, error: unknown) {
+  // Anything but a fault is a mistake of ours: the console gets its stack.
+  if (error instanceof Error && !(error instanceof Fault)) console.error(error)
   $mapi.log.error(label, String(error)).catch(failure => console.error(`${label}.Log`, failure))
 }
 
@@ -100,8 +87,16 @@ export function createTaskQueue() {
   let changed = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  // What an earlier run of the page has stored is not taken up: the rows say what is unfinished.
-  const ready = $mapi.storage.set('task', 'records', []).catch(error => logError('Task.Init.Error', error))
+  /** Why an earlier run of the page gave tasks up, perhaps without the time to write it into their rows. */
+  const givenUp = new Map<string, string>()
+
+  // No stored record starts again: the rows say what is unfinished, and `resume` takes that up.
+  const ready = load().catch(error => logError('Task.Init.Error', error))
+
+  async function load() {
+    const stored = await $mapi.storage.get<TaskQueueRecord[]>('task', 'records', [])
+    for (const record of stored) if (record.status === 'fail') givenUp.set(keyOf(record), record.msg)
+  }
 
   async function dispatch(biz: string, bizId: TaskId, bizParam: any = {}, option: DispatchOption = {}) {
     await ready
@@ -127,6 +122,16 @@ export function createTaskQueue() {
     if (isQueued) return
     records.push(record)
     change()
+  }
+
+  /** Takes up a task whose row an earlier run of the page left unfinished. What that run gave up only gets its end. */
+  async function resume(biz: string, bizId: TaskId, runStart = 0) {
+    await ready
+    const key = keyOf({ biz, bizId })
+    if (ending.has(key) || records.some(record => keyOf(record) === key)) return
+    const msg = givenUp.get(key)
+    givenUp.delete(key)
+    await dispatch(biz, bizId, {}, msg === undefined ? { runStart } : { status: 'fail', msg })
   }
 
   /** The next pass comes at once. */
@@ -200,34 +205,10 @@ export function createTaskQueue() {
   }
 
   function begin(record: TaskQueueRecord): Attempt {
-    const { biz, bizId } = record
-    const controller = new AbortController()
-    let over = false
-    const cancelled = () => new Fault(translate('task.cancelled'))
-    const run: TaskRun = {
-      signal: controller.signal,
-      get over() {
-        return over
-      },
-      cancelCheck() {
-        if (!over && shouldCancel(biz, bizId)) fail(record, cancelled().message)
-        if (over) throw cancelled()
-      },
-      update: (updates, option) => updateRow(bizId, updates, { ...option, run }),
-      updatePercent: percent => void updatePercent(bizId, percent, { run }),
-      updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
+    const lookForCancel = () => {
+      if (shouldCancel(record.biz, record.bizId)) fail(record, taskCancelled().message)
     }
-    const attempt: Attempt = {
-      record,
-      run,
-      working: true,
-      blocksUntil: Infinity,
-      close: () => void (over = true),
-      stop() {
-        over = true
-        controller.abort(cancelled())
-      },
-    }
+    const attempt = { ...openRun(record.bizId, lookForCancel), record, working: true, blocksUntil: Infinity }
     attempts.set(keyOf(record), attempt)
     return attempt
   }
@@ -289,7 +270,6 @@ export function createTaskQueue() {
   }
 
   async function giveUp(record: TaskQueueRecord, kind: TaskBiz) {
-    record.status = 'delete'
     await end(record, async () => {
       try {
         await flushRow(record.bizId)
@@ -297,6 +277,7 @@ export function createTaskQueue() {
       } catch (error) {
         logError('Task.FailFunc.Error', error)
       }
+      record.status = 'delete'
     })
     fireChange(record, 'fail')
   }
@@ -331,7 +312,7 @@ export function createTaskQueue() {
   function cancelCheck(biz: string, bizId: TaskId) {
     const attempt = attempts.get(keyOf({ biz, bizId }))
     if (attempt) attempt.run.cancelCheck()
-    else if (shouldCancel(biz, bizId)) throw new Fault(translate('task.cancelled'))
+    else if (shouldCancel(biz, bizId)) throw taskCancelled()
   }
 
   let saving = false
@@ -356,6 +337,7 @@ export function createTaskQueue() {
     unregister: (biz: string) => void kinds.delete(biz),
     get: (biz: string) => kinds.get(biz) ?? null,
     dispatch,
+    resume,
     requestCancel,
     shouldCancel,
     cancelCheck,

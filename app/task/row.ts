@@ -40,7 +40,7 @@ export type TaskUpdates = Partial<TaskRecord>
 export interface UpdateOption {
   /** False replaces `result` and `jobResult`, true lays the new values over the old ones. */
   mergeResult?: boolean
-  /** Drops the write when the row shows that the task has ended. */
+  /** Drops the write when the row shows that the task has ended, or waits for the user. */
   unlessEnded?: boolean
   /** Drops the write once this run is over. */
   run?: { readonly over: boolean }
@@ -74,7 +74,7 @@ export function updateRow(id: number | string, updates: TaskUpdates, option: Upd
       return { biz: null }
     }
     const row = await taskTable.get(id)
-    if (!row || (unlessEnded && ['success', 'fail'].includes(row.status))) return { biz: null }
+    if (!row || (unlessEnded && ['success', 'fail', 'pause'].includes(row.status))) return { biz: null }
     const fields: Record<string, any> = { ...updates }
     if (mergeResult) for (const key of merged) fields[key] = mergeDeep(row[key], updates[key])
     await taskTable.update(id, fields)
@@ -82,16 +82,18 @@ export function updateRow(id: number | string, updates: TaskUpdates, option: Upd
   })
 }
 
+// What comes late, or comes from work that should have stopped, must not bring an ended task back.
+
 /** From 0 to 1. */
 export const updatePercent = throttleByKey(async (id: number, percent: number, option?: UpdateOption) => {
-  const { biz } = await updateRow(id, { result: { percent } }, option)
+  const { biz } = await updateRow(id, { result: { percent } }, { ...option, unlessEnded: true })
   if (biz) fireChange({ biz, bizId: id }, 'change')
 }, 3000)
 
 export const updateDelayAndFireChange = throttleByKey(
   async (id: number, updates: TaskUpdates, type: ChangeType = 'running', option?: UpdateOption) => {
-    const biz = (await updateRow(id, updates, option)).biz ?? (await taskTable.get(id))?.biz
-    if (biz && !option?.run?.over) fireChange({ biz, bizId: id }, type)
+    const { biz } = await updateRow(id, updates, { ...option, unlessEnded: true })
+    if (biz) fireChange({ biz, bizId: id }, type)
   },
   1000,
 )

@@ -73,7 +73,7 @@ export const TaskService = {
   /** Puts what an earlier run of the application has left unfinished back into the queue. */
   async restoreForTask(biz: string) {
     for (const { id, startTime } of await TaskService.listByStatus(biz, ['running', 'wait', 'queue']))
-      await useTaskStore().dispatch(biz, id, {}, { runStart: startTime ?? 0 })
+      await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
   /** Deletes the row, and its files as far as nothing else names them. */

@@ -1,0 +1,52 @@
+/** What a task kind is handed for one call of its `runFunc`, and how the queue ends it. */
+import { Fault } from '../../contract/fault'
+import { translate } from '../lang'
+import type { ChangeType } from './change'
+import { updateDelayAndFireChange, updatePercent, updateRow, type TaskStatus, type TaskUpdates } from './row'
+
+/** How the task ends is for `successFunc` and `failFunc` to write. */
+export type RunUpdates = Omit<TaskUpdates, 'status'> & { status?: Exclude<TaskStatus, 'success' | 'fail'> }
+
+/** Once the run is over, because the task ended or was given up, its writes are dropped. */
+export interface TaskRun {
+  /** Aborts when the task is cancelled, timed out or has failed: whatever works for it must stop. */
+  readonly signal: AbortSignal
+  readonly over: boolean
+  /** Throws once the task is to stop. Call it between steps and within long loops. */
+  cancelCheck(): void
+  update(updates: RunUpdates, option?: { mergeResult?: boolean }): Promise<unknown>
+  /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
+  updatePercent(percent: number): void
+  updateDelayAndFireChange(updates: RunUpdates, type?: ChangeType): void
+}
+
+export const taskCancelled = () => new Fault(translate('task.cancelled'))
+
+/** `lookForCancel` stops the run when a cancel was asked for. */
+export function openRun(bizId: number, lookForCancel: () => void) {
+  const controller = new AbortController()
+  let over = false
+  const run: TaskRun = {
+    signal: controller.signal,
+    get over() {
+      return over
+    },
+    cancelCheck() {
+      if (!over) lookForCancel()
+      if (over) throw taskCancelled()
+    },
+    update: (updates, option) => updateRow(bizId, updates, { ...option, run }),
+    updatePercent: percent => void updatePercent(bizId, percent, { run }),
+    updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
+  }
+  return {
+    run,
+    /** Nothing that the run still writes counts. */
+    close: () => void (over = true),
+    /** Ends whatever works for the run, and closes it. */
+    stop() {
+      over = true
+      controller.abort(taskCancelled())
+    },
+  }
+}
