@@ -1,5 +1,5 @@
 /** Small records of many kinds in `data_storage`: voices, live knowledge, talks and the like. */
-import { removeUnusedFiles } from './hub'
+import { onlyHubFiles, removeUnusedFiles } from './hub'
 import { createdBetween, openTable } from './table'
 
 export interface DataStorageRecord {
@@ -42,10 +42,10 @@ export const DataStorageService = {
   addOrUpdate: (biz: string, id: number | null | undefined, record: Fields) =>
     id ? DataStorageService.update(id, record) : DataStorageService.add(biz, record),
 
+  /** The record first: one without its file would be worse than a file without its record. */
   async delete(record: Pick<DataStorageRecord, 'id' | 'content'>) {
-    const file = record.content?.url
-    if (file && typeof file === 'string') await removeUnusedFiles([file], table.name, record.id)
     await table.remove(record.id)
+    await removeUnusedFiles(await onlyHubFiles([record.content?.url]), table.name)
   },
 
   /** Files that the records name stay. */

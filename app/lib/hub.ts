@@ -60,6 +60,13 @@ async function mapFields(record: Record<string, any>, change: (value: any, name:
   return Object.fromEntries(await Promise.all(fields))
 }
 
+/** Those of the values that name a file in the hub. */
+export async function onlyHubFiles(values: unknown[]): Promise<string[]> {
+  const texts = values.filter(value => typeof value === 'string')
+  const inHub = await Promise.all(texts.map(text => $mapi.file.isHubFile(text)))
+  return texts.filter((_, index) => inHub[index])
+}
+
 /** Removes files, never folders, that no row of any table names but the one that is left out. */
 export async function removeUnusedFiles(paths: string[], exceptTable: string, exceptId = 0) {
   for (const path of new Set(paths.map(path => path.replaceAll('\\', '/')))) {

@@ -1,8 +1,8 @@
 import { dataRoot } from '../../../test/mapi'
+import { addNine, setAnswers } from '../../../test/nine'
 import { writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { useServerStore } from '../../store/server'
 import { useTaskStore } from '../../store/task'
 import { TaskService, type NewTask } from '../service'
 import { waitTaskResult } from '../wait'
@@ -23,20 +23,7 @@ const answers = {
 
 beforeAll(async () => {
   for (const kind of singleCallKinds) useTaskStore().register(kind.biz, kind)
-  await useServerStore().waitReady()
-  await useServerStore().add({
-    key: 'nine|1.0.0',
-    name: 'nine',
-    title: 'Nine',
-    version: '1.0.0',
-    type: 'localDir',
-    autoStart: true,
-    functions: [],
-    localPath: resolve('test/packages/nine'),
-    settings: [],
-    setting: answers,
-    config: {},
-  })
+  await addNine(answers)
 })
 
 beforeEach(() => writeFileSync(sound, 'sound'))
@@ -87,7 +74,7 @@ test('a text that was spoken before is not spoken again', async () => {
   const form = { type: 'SoundTts', ...server } as const
   const speak = () => soundGenerateCall('LongTextTts', 1, form, {}, '10 apples')
   expect(await speak()).toEqual({ type: 'success', start: 0, end: 0, url: sound })
-  await useServerStore().updateSetting('nine|1.0.0', { soundTts: { url: 'other' } })
+  await setAnswers({ soundTts: { url: 'other' } })
   expect(await speak()).toMatchObject({ url: sound })
   await $mapi.file.deletes(sound)
   expect(await speak()).toMatchObject({ url: 'other' })

@@ -2,7 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { applySoundGenerateReplaceContent } from '../../lib/dataConfig'
-import { hubSaveResultFiles } from '../../lib/hub'
+import { hubSaveResultFiles, onlyHubFiles } from '../../lib/hub'
 import { useServerStore } from '../../store/server'
 import type { TaskRecord } from '../row'
 import type { TaskKind } from '../runtime'
@@ -64,11 +64,7 @@ async function avatarAudio({ soundType, soundGenerateId, soundCustomFile }: Reco
 }
 
 /** A result that is no record is outside what every deleted task cleans up. */
-const bareFiles: TaskKind['cleaner'] = async ({ result }) => {
-  const texts = [result as unknown].flat().filter(value => typeof value === 'string')
-  const inHub = await Promise.all(texts.map(file => $mapi.file.isHubFile(file)))
-  return { files: texts.filter((_, index) => inHub[index]) }
-}
+const bareFiles: TaskKind['cleaner'] = async ({ result }) => ({ files: await onlyHubFiles([result].flat()) })
 
 export const singleCallKinds: TaskKind[] = [
   defineModelTask({
