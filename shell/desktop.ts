@@ -1,5 +1,5 @@
 /** Starts the browser and opens windows in it. */
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { faultText } from '../contract/fault'
@@ -7,6 +7,7 @@ import { getAutoLaunch, setAutoLaunch } from './auto-launch'
 import { startBrowser, type Session } from './browser'
 import { startKeeper } from './keeper'
 import { plain } from './native'
+import { prepareProfile } from './profile'
 import { askForFiles, openWithSystem, showItem } from './system'
 import { showTray } from './tray'
 import type { Desktop, DesktopOptions, DesktopWindow } from './types'
@@ -40,7 +41,7 @@ interface CreatedPage {
 
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const { name, profile, log } = options
-  mkdirSync(profile, { recursive: true })
+  prepareProfile(profile)
   const keeperFile = join(profile, 'keeper.html')
   writeFileSync(keeperFile, `<!doctype html><title>${name}</title>`)
 

@@ -1,0 +1,31 @@
+/** The browser's data folder, set so that nothing of a browser shows in an application's windows. */
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const preferences: Record<string, object | boolean> = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  // After a crash the browser would offer to open its last pages again.
+  profile: { password_manager_enabled: false, exit_type: 'Normal' },
+  // Its dictionaries would come from the network.
+  browser: { enable_spellchecking: false },
+}
+
+/** Call it while no browser uses the folder. */
+export function prepareProfile(folder: string) {
+  const file = join(folder, 'Default', 'Preferences')
+  const stored = read(file)
+  for (const [name, value] of Object.entries(preferences))
+    stored[name] = typeof value === 'object' ? { ...stored[name], ...value } : value
+  mkdirSync(join(folder, 'Default'), { recursive: true })
+  writeFileSync(file, JSON.stringify(stored))
+}
+
+function read(file: string): Record<string, any> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'))
+  } catch {
+    return {} // there was none, or it is broken, and then the browser begins anew, too
+  }
+}
