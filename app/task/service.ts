@@ -35,6 +35,15 @@ export const TaskService = {
   list: (biz: string, type: TaskType = TaskType.User) =>
     taskTable.select('biz = ? AND type = ? ORDER BY id DESC', [biz, type]),
 
+  /** A page of what `list` gives; pages count from 1. */
+  listPage: (biz: string, page: number, size: number) =>
+    taskTable.select('biz = ? AND type = ? ORDER BY id DESC LIMIT ? OFFSET ?', [
+      biz,
+      TaskType.User,
+      size,
+      (page - 1) * size,
+    ]),
+
   /** Newest first, of users and of the system. */
   async listByStatus(biz: string, statuses: TaskStatus[] | null) {
     if (!statuses?.length) return []
