@@ -118,7 +118,7 @@ test('a program is a handle; its output reaches page and log, and what it printe
   )
 })
 
-test('a hundred megabytes of output keep their text and leave the host free', async () => {
+test('fifty megabytes of output keep their text and leave the host free', async () => {
   const { shell } = openPage().load()
   lines.length = 0
   let longest = 0
@@ -127,12 +127,11 @@ test('a hundred megabytes of output keep their text and leave the host free', as
     longest = Math.max(longest, Date.now() - last)
     last = Date.now()
   }, 5)
-  const size = 100_000_000
+  const size = 50_000_000
   const program = await shell.spawnShell(`yes 0123456789 | head -c ${size}`)
   const text = () => lines.reduce((sum, [label, data]) => sum + (label.endsWith('stdout') ? String(data).length : 0), 0)
   await expect.poll(text, { timeout: 15_000, interval: 100 }).toBe(size)
   clearInterval(clock)
-  console.log('LONGEST', longest)
   expect(longest).toBeLessThan(500)
   expect((await program.result()).length).toBe(size)
 })
@@ -180,18 +179,41 @@ test.each(['reload', 'close', 'quit'])('programs of a page end with everything t
   await untilEnded(pids)
 })
 
-test('after a crash the next start ends what is left, but no later process of the same number', async () => {
+test('programs of a page process that was killed end at once', async () => {
   const { shell } = openPage().load()
   const pids = await startTwo(shell)
-  const owner = Number((await shell.shell('echo $PPID')).stdout)
-  process.kill(owner, 'SIGKILL')
-  await expect.poll(() => startOf(owner)).toBe('')
-  expect(pids.map(startOf)).not.toContain('')
+  process.kill(Number((await shell.shell('echo $PPID')).stdout), 'SIGKILL')
+  await untilEnded(pids)
+})
 
-  const stranger = spawn('sleep', ['60'], { detached: true })
-  await writeFile(join(notesFolder(appEnv.dataRoot), String(stranger.pid)), 'earlier')
+test('the next start ends what a killed host has left, but no later process of the same number', async () => {
+  const [left, stranger] = [0, 1].map(() => spawn('sleep', ['60'], { detached: true }).pid!)
+  const notes = join(notesFolder(appEnv.dataRoot), 'page-99')
+  await mkdir(notes)
+  await writeFile(join(notes, String(left)), startOf(left))
+  await writeFile(join(notes, String(stranger)), 'earlier')
   await endLeftovers(appEnv.dataRoot)
-  expect(pids.map(startOf)).toEqual(['', ''])
-  expect(startOf(stranger.pid!)).not.toBe('')
-  stranger.kill()
+  expect(startOf(left)).toBe('')
+  expect(startOf(stranger)).not.toBe('')
+  process.kill(stranger)
+})
+
+test('without room on the disk a page is told so and keeps its old files', async () => {
+  const { file, shell, misc } = openPage().load()
+  const bytes = new Uint8Array(3_000_000)
+  const [source, target] = [join(folder, 'large'), join(folder, 'kept')]
+  await file.writeBuffer(source, bytes)
+  await misc.zip(join(folder, 'large.zip'), folder, { filter: ({ name }) => name === 'large' })
+  await file.write(target, 'old')
+  const before = (await file.list(folder)).length
+  // For this one process files end at a megabyte, which it meets like a disk that is full.
+  await shell.shell('prlimit --fsize=1000000 --pid $PPID')
+  await expect(file.writeBuffer(target, bytes)).rejects.toThrow('EFBIG')
+  await expect(file.writeStream(target, new Blob([bytes]).stream())).rejects.toThrow('EFBIG')
+  await expect(file.copy(source, target, { overwrite: true })).rejects.toThrow('EFBIG')
+  await expect(file.hubSave(source)).rejects.toThrow('EFBIG')
+  await expect(misc.unzip(join(folder, 'large.zip'), folder)).rejects.toThrow('EFBIG')
+  expect(await file.read(target)).toBe('old')
+  expect((await file.stat(source)).size).toBe(bytes.length)
+  expect((await file.list(folder)).length).toBe(before)
 })

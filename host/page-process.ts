@@ -1,9 +1,10 @@
 /** Gives each load of a page a process of its own, and ends it with the page. */
 import { fork, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
 import type { FromHost, ToHost } from '../contract/page-process'
 import type { PageRequests } from '../contract/request'
-import { notesFolder } from '../service/leftovers'
+import { endNoted, notesFolder } from '../service/leftovers'
 import type { DesktopWindow } from '../shell/types'
 import { answer, ask } from './channels'
 import { appEnv } from './env'
@@ -15,28 +16,38 @@ answer<PageRequests>({
   },
 })
 
+interface PageProcess {
+  window: DesktopWindow
+  ended: Promise<void>
+}
+
 /** Those of earlier loads, too, as long as they have not ended. */
-const running = new Map<ChildProcess, DesktopWindow>()
+const running = new Map<ChildProcess, PageProcess>()
+let count = 0
 
 const builtProgram = () => join(appEnv.appRoot, 'dist-host', 'page-process.js')
 
 /** Answers the secret address under which the page reaches it. */
 export function startPageProcess(window: DesktopWindow, program = builtProgram()) {
-  for (const [child, owner] of running) if (owner === window) end(child)
-  const child = fork(program, [notesFolder(appEnv.dataRoot)], { execArgv: [], serialization: 'advanced' })
-  running.set(child, window)
+  for (const [child, { window: owner }] of running) if (owner === window) void end(child)
+  const notes = join(notesFolder(appEnv.dataRoot), `page-${++count}`)
+  const child = fork(program, [notes], { execArgv: [], serialization: 'advanced' })
   const forget = window.on('closed', () => end(child))
   return new Promise<string>((resolve, reject) => {
     child.on('message', (message: ToHost) => {
       if (message.type === 'ready') resolve(message.address)
       else void serve(child, message)
     })
-    child.once('error', reject)
-    child.once('exit', () => {
+    running.set(child, { window, ended: untilEnded() })
+
+    async function untilEnded() {
+      await once(child, 'exit').catch(reject)
+      reject(new Error('The page process has ended'))
+      // One that has crashed could not end its programs itself.
+      await endNoted(notes)
       running.delete(child)
       forget()
-      reject(new Error('The page process has ended'))
-    })
+    }
   })
 }
 
@@ -46,12 +57,10 @@ export async function stopPageProcesses() {
 }
 
 /** Never by a signal: the process has programs of its own to end. */
-const end = (child: ChildProcess) =>
-  new Promise<void>(resolve => {
-    if (!running.has(child)) return resolve()
-    child.once('exit', () => resolve())
-    tell(child, { type: 'end' })
-  })
+async function end(child: ChildProcess) {
+  tell(child, { type: 'end' })
+  await running.get(child)?.ended
+}
 
 async function serve(child: ChildProcess, message: Exclude<ToHost, { type: 'ready' }>) {
   if (message.type === 'hubRoot') {

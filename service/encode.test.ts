@@ -59,7 +59,7 @@ test('a damaged packed result writes nothing', async () => {
   }
   expect((await readdir(root)).filter(name => name.startsWith('bad'))).toEqual(['bad.xzip'])
   const error = vi.fn()
-  await writeFile(path, packed({ format: '', size: 99, key: 'k'.repeat(100_000) }))
+  await writeFile(path, packed({ size: 99, key: 'k'.repeat(100_000) }))
   expect(await EncodeUtil.fileXzipDecode(path, { error })).toBe(join(root, 'bad'))
   expect(error).toHaveBeenCalledOnce()
 })

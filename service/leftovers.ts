@@ -1,5 +1,5 @@
-/** Ends what a killed host has left running. */
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+/** Ends what a process that was killed has left running. */
+import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noteChildrenIn } from './children'
 import { endGroup, isSameGroup } from './group'
@@ -9,14 +9,20 @@ export const notesFolder = (dataRoot: string) => join(dataRoot, 'running')
 /** Call it before anything of the last run is taken up again; from then on this run is noted too. */
 export async function endLeftovers(dataRoot: string) {
   const folder = notesFolder(dataRoot)
-  await mkdir(folder, { recursive: true })
+  await endNoted(folder)
+  noteChildrenIn(folder)
+}
+
+/** Ends every program that is noted in this folder, or in one below it, and removes the folder. */
+export async function endNoted(folder: string) {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   await Promise.all(
-    (await readdir(folder)).map(async name => {
-      const path = join(folder, name)
+    entries.map(async entry => {
+      const path = join(folder, entry.name)
+      if (entry.isDirectory()) return endNoted(path)
       const start = await readFile(path, 'utf8').catch(() => '')
-      if (start && isSameGroup(Number(name), start)) await endGroup(Number(name), 3000)
-      await rm(path, { force: true })
+      if (start && isSameGroup(Number(entry.name), start)) await endGroup(Number(entry.name), 3000)
     }),
   )
-  noteChildrenIn(folder)
+  await rm(folder, { recursive: true, force: true })
 }

@@ -85,12 +85,18 @@ test('a program that ends does not wait for what it leaves behind, which ends wi
   expect(isRunning(Number(text))).toBe(false)
 })
 
-test('programs of the application run without a shell; a missing one is named with its path', async () => {
-  const path = join(folder, `$(x) "数" #%'.txt`)
-  await writeFile(path, 'x')
-  await expect(shell.spawnBinary('ffprobe', ['-v', 'error', path])).rejects.toThrow(path)
-  await expect(shell.spawnBinary('nothing', [])).rejects.toThrow(/^Binary file not found: .*extra.*nothing$/)
-})
+test.each([`$(x) "数" it's.wav`, '#1 100%25 %03d.wav', '🎬 a:b;c&d?.wav', '-y\n.wav'])(
+  'programs of the application take a file named %j as it is',
+  async name => {
+    const path = join(folder, name)
+    await shell.spawnBinary('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=0.1', path])
+    const facts = await shell.spawnBinary('ffprobe', ['-v', 'error', '-show_format', '-of', 'json', path])
+    expect(JSON.parse(facts).format).toMatchObject({ filename: path, duration: '0.100000' })
+  },
+)
+
+test('a missing program of the application is named with its path', () =>
+  expect(shell.spawnBinary('nothing', [])).rejects.toThrow(/^Binary file not found: .*extra.*nothing$/))
 
 test('a port goes to one key only, and the search ends before the last port', async () => {
   const first = await shell.availablePort(51000, 'a')

@@ -47,7 +47,7 @@ export async function fileXzipDecode(path: string, log: { error(label: string, d
   const { size } = await found(path)
   if (!path.endsWith(ending)) return path
   const { header, start } = await readHeader(path, size)
-  const unpacked = path.slice(0, -ending.length) + (header.format && `.${header.format}`)
+  const unpacked = path.slice(0, -ending.length) + (header.format ? `.${header.format}` : '')
   await replaceFile(unpacked, draft =>
     pipeline(
       createReadStream(path, { start }),
