@@ -78,7 +78,7 @@ export function createPeer(
         id,
         text: faultText(thrown),
         isFault: thrown instanceof Fault,
-        value: { ...Object(thrown) },
+        value: details(thrown),
       })
     }
   }
@@ -121,7 +121,7 @@ export function createPeer(
       else if (part.kind === 'function') put(message, part.path, distant(part.id))
       else if (part.kind === 'undefined') put(message, part.path, undefined)
       else {
-        const reader = { read: distant(part.read), cancel: distant(part.cancel) }
+        const reader = { read: ahead(distant(part.read)), cancel: distant(part.cancel) }
         put(message, part.path, { getReader: () => reader })
       }
     }
@@ -152,6 +152,21 @@ export function createPeer(
       functions.clear()
     },
     idle: () => Promise.all(busy),
+  }
+}
+
+/** What an error tells beside its text, such as its code. */
+const details = (thrown: unknown) =>
+  thrown instanceof Error
+    ? Object.fromEntries(Object.entries(thrown).filter(([, value]) => Object(value) !== value))
+    : {}
+
+/** Asks for the next chunks before they are wanted, so that they don't each wait for the way there and back. */
+function ahead<Chunk>(read: () => Promise<Chunk>) {
+  const coming: Promise<Chunk>[] = []
+  return () => {
+    while (coming.length < 8) coming.push(read())
+    return coming.shift()!
   }
 }
 
