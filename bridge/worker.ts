@@ -134,6 +134,7 @@ export function createWorker(link: HostLink, env: () => Promise<AppEnv>) {
       'spawnBinary',
       'availablePort',
       'fixExecutable',
+      'platformMemory',
       'resourcePathResolve',
       'extraPathResolve',
     ]),

@@ -1,12 +1,23 @@
 /** Who we are and where the maker's services stand. Without a site every request to them fails at once, offline. */
 const site: string = ''
 
+const onSite = (path: string) => site && site + path
+
 export const AppConfig = {
   name: 'Velmora',
   title: 'Velmora',
   slogan: '让声音，被看见',
   version: '2.5.0',
   website: site,
-  apiBaseUrl: site && `${site}/api`,
-  serverUrl: site && `${site}/velmora/`,
+  /** The source code, on two hosts. */
+  websiteGithub: '',
+  websiteGitee: '',
+  apiBaseUrl: onSite('/api'),
+  updaterUrl: onSite('/app_manager/updater'),
+  downloadUrl: onSite('/app_manager/download'),
+  feedbackUrl: onSite('/feedback_ticket'),
+  statisticsUrl: onSite('/app_manager/collect'),
+  guideUrl: onSite('/app_manager/guide'),
+  helpUrl: onSite('/app_manager/help'),
+  serverUrl: onSite('/velmora/'),
 }

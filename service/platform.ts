@@ -1,7 +1,7 @@
 /** The machine as the system identifies it, and the user agent made of that. */
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { release } from 'node:os'
+import { freemem, release, totalmem } from 'node:os'
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import { faultText } from '../contract/fault'
@@ -22,6 +22,9 @@ export const platformArch = () => processors[process.arch] ?? null
 /** Computed at the first call, which waits for a system command; the log hears why a way of asking failed. */
 export const platformVersion = once((log?: Log) => firstAnswer('platformVersion', versionProbes, '0.0.0', log))
 export const platformUUID = once((log?: Log) => firstAnswer('platformUUID', machineProbes, '000000', log))
+
+/** The machine's memory in bytes. */
+export const platformMemory = () => ({ total: totalmem(), free: freemem() })
 
 /** Tells outside services which installation asks. */
 export const userAgent = (log?: Log) =>

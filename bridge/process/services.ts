@@ -5,7 +5,7 @@ import type { AppEnv } from '../../contract/record'
 import { createFileService } from '../../service/file'
 import { collect, type CollectOption } from '../../service/log'
 import { MiscService } from '../../service/misc'
-import type { Log } from '../../service/platform'
+import { platformMemory, type Log } from '../../service/platform'
 import { createShellService, resourcesFolder } from '../../service/shell'
 import type { ZipOption } from '../../service/zip'
 
@@ -32,6 +32,7 @@ export function createServices({ env, envNow, hubRoot, log }: ProcessWorld) {
     file: createFileService({ env, hubRoot, userAgent: shell.getUserAgent, log }),
     shell: {
       ...shell,
+      platformMemory,
       resourcePathResolve: async (path: string) => {
         const { appRoot } = await env()
         return resolve(packaged ? resourcesFolder() : appRoot, path)
