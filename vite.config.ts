@@ -1,3 +1,4 @@
+import { dirname, relative } from 'node:path/posix'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 import { AppConfig } from './contract/config'
@@ -11,20 +12,37 @@ const identity: Plugin = {
   },
 }
 
+/** Gives every page the bridge as a script of its own, so that it stands before any of the page's modules runs. */
+const bridge: Plugin = {
+  name: 'bridge',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { path, bundle }) {
+      if (!html.includes('<script type="module"')) return
+      const script = Object.values(bundle!).find(chunk => chunk.type === 'chunk' && chunk.name === 'bridge')!.fileName
+      const src = `./${relative(dirname(path), `/${script}`)}`
+      return [{ tag: 'script', attrs: { type: 'module', crossorigin: true, src }, injectTo: 'head-prepend' }]
+    },
+  },
+}
+
 /** The pages. They are opened from file://, so every address in them is relative. */
 export default defineConfig({
   root: 'app',
   base: './',
-  plugins: [identity, vue()],
+  plugins: [identity, bridge, vue()],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
     target: 'chrome130',
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
-      input: ['app/index.html', 'app/splash.html'],
-      // A chunk of its own runs first; inside the entry's it would run after all that pages share.
-      output: { codeSplitting: { groups: [{ name: 'bridge', test: /[\\/]bridge[\\/]/ }] } },
+      input: {
+        bridge: 'bridge/install.ts',
+        main: 'app/index.html',
+        splash: 'app/splash.html',
+        log: 'app/page/log.html',
+      },
     },
   },
 })

@@ -1,8 +1,9 @@
 /** Makes the Vue application of a window, with what all of our templates may use. */
 import { createPinia } from 'pinia'
 import { createApp, type App, type Component } from 'vue'
-import { translate, waitLocaleReady } from './lang'
+import { translate, waitLocaleReady, type TextKey } from './lang'
 import { Dialog } from './lib/dialog'
+import Page from './layout/Page.vue'
 import './look.css'
 import { useSettingStore } from './store/setting'
 
@@ -30,3 +31,7 @@ export async function show(app: App) {
   await Promise.all([waitLocaleReady(), useSettingStore().waitInit()])
   app.mount('#app')
 }
+
+/** Opens the page of a stand-alone window, which the host knows by `name`. */
+export const showWindowPage = (window: { name: string; title: TextKey; page: Component }) =>
+  show(createPageApp(Page, window))
