@@ -25,7 +25,8 @@ export const FileUtil = {
 
 /** What a page plays or shows: an address stays as it is, a plain path becomes one. */
 export function mediaAddress(source: string | null | undefined): string {
-  if (!source || /^(file|https?):/i.test(source)) return source ?? ''
+  if (!source) return ''
+  if (/^(file|https?):/i.test(source)) return source.replace(/^file:\/\/file:\/\/\/?/, 'file:///')
   return `file://${source.replace(/[%#?]/g, encodeURIComponent)}`
 }
 

@@ -1,0 +1,75 @@
+/** The waveform of an audio player: drawn from decoded sound, with a part of it to crop, or live from a microphone. */
+import WaveSurfer, { type WaveSurferOptions } from 'wavesurfer.js'
+import RecordPlugin from 'wavesurfer.js/dist/plugins/record.js'
+import RegionsPlugin from 'wavesurfer.js/dist/plugins/regions.js'
+
+const look = { height: 40, barWidth: 2, barGap: 2, barRadius: 1, cursorWidth: 0 }
+
+/** The canvas knows no tokens, so it gets their values, and gets them again when the theme changes. */
+function createView(container: HTMLElement, what: Partial<WaveSurferOptions> = {}) {
+  const colors = () => {
+    const style = getComputedStyle(document.documentElement)
+    return { waveColor: style.getPropertyValue('--line-field'), progressColor: style.getPropertyValue('--accent') }
+  }
+  const view = WaveSurfer.create({ container, ...look, ...colors(), ...what })
+  const theme = new MutationObserver(() => view.setOptions(colors()))
+  theme.observe(document.documentElement, { attributeFilter: ['class'] })
+  view.on('destroy', () => theme.disconnect())
+  return view
+}
+
+/** Seconds: all but the first and the last, or everything of a short clip. */
+export function cropStart(duration: number) {
+  return duration > 2 ? { start: 1, end: duration - 1 } : { start: 0, end: duration }
+}
+
+/** Follows the audio element, and plays it from where it is clicked. */
+export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound: AudioBuffer) {
+  const peaks = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+  const view = createView(container, { media: audio, peaks, duration: sound.duration })
+  const loaded = new Promise<void>(resolve => view.once('ready', () => resolve()))
+  const regions = view.registerPlugin(RegionsPlugin.create())
+  const tint = (color: string) => `color-mix(in srgb, var(${color}) 22%, transparent)`
+  view.on('interaction', () => void audio.play())
+  regions.enableDragSelection({ color: tint('--ink-3') })
+
+  return {
+    async startCrop() {
+      await loaded
+      regions.clearRegions()
+      regions.addRegion({ ...cropStart(sound.duration), color: tint('--accent'), drag: true, resize: true })
+    },
+    /** Seconds. */
+    cropped: () => regions.getRegions()[0],
+    end: () => view.destroy(),
+  }
+}
+
+export async function listMicrophones() {
+  const devices = await navigator.mediaDevices.enumerateDevices()
+  return devices
+    .filter(({ kind }) => kind === 'audioinput')
+    .map(({ deviceId, label }) => ({ id: deviceId, name: label || deviceId }))
+}
+
+/** Shows what the microphone hears and answers how to stop. What was recorded then comes through `end`. */
+export async function recordWave(
+  container: HTMLElement,
+  deviceId: string,
+  on: { progress: (ms: number) => void; end: (recording: Blob) => void },
+) {
+  const view = createView(container)
+  const recorder = view.registerPlugin(RecordPlugin.create({ renderRecordedAudio: false, scrollingWaveform: false }))
+  recorder.on('record-progress', on.progress)
+  recorder.on('record-end', recording => {
+    view.destroy()
+    on.end(recording)
+  })
+  try {
+    await recorder.startRecording({ deviceId })
+  } catch (error) {
+    view.destroy()
+    throw error
+  }
+  return () => recorder.stopRecording()
+}
