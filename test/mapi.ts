@@ -48,7 +48,10 @@ export function openPage() {
       userAgent: shell.getUserAgent(),
       networkInterfaces: [],
     },
-    request: async (channel, args) => crossing(await answerRequest(channel, null, crossing(args))),
+    async request(channel, args) {
+      while (args.length && args.at(-1) === undefined) args = args.slice(0, -1)
+      return crossing(await answerRequest(channel, null, crossing(args)))
+    },
     send: (channel, data) => listeners.forEach(listener => listener(channel, crossing(data))),
     receive: () => {},
   }

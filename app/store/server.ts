@@ -7,7 +7,7 @@ import { serverLogStart } from '../../contract/file-name'
 import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 import { sleep, waitUntil } from '../lib/wait'
-import { generateTaskId, parseTaskId } from '../task/callId'
+import { generateTaskId, parseTaskId, rowOfCall } from '../task/callId'
 import type { TaskId } from '../task/queue'
 import { TaskService } from '../task/service'
 import { useServerCloudStore } from './serverCloud'
@@ -40,6 +40,8 @@ export const useServerStore = defineStore('server', () => {
   const runtimes = reactive(new Map<string, ServerRuntime>())
   /** The calls in progress, oldest first, each with the task row that it works for. */
   const calls: { key: string; row: string; cancelled?: boolean }[] = []
+  /** Starts of ComfyUI that calls wait for. */
+  const waking = new Map<string, Promise<ServerInfo>>()
 
   const records = computed(() => stored.value.map(withState))
 
@@ -224,16 +226,25 @@ export const useServerStore = defineStore('server', () => {
     }
   }
 
+  /** With its channel closed the end of the server does not hide the failure. */
   function giveUpStart(runtime: ServerRuntime, info: ServerInfo) {
-    runtime.status = ERROR
+    __page.destroyChannel(info.eventChannelName)
+    Object.assign(runtime, { status: ERROR, eventChannelName: '' })
     $mapi.server.stop(info).catch(error => $mapi.log.error('Server.Stop.Error', faultText(error)))
   }
 
   async function stop(record: { key: string }) {
     const found = findRecord(record)
     if (!found || found.status === STOPPED || found.status === ERROR) return
-    getServerRuntime(found).status = STOPPING
-    await $mapi.server.stop(await serverInfo(found))
+    const runtime = getServerRuntime(found)
+    runtime.status = STOPPING
+    try {
+      await $mapi.server.stop(await serverInfo(found))
+    } catch (error) {
+      // It goes on, and can be stopped again.
+      if (runtime.status === STOPPING) runtime.status = found.status
+      throw error
+    }
   }
 
   // Calls
@@ -247,12 +258,14 @@ export const useServerStore = defineStore('server', () => {
   ): Promise<ServerFunctionResult> {
     const record = getByNameVersion(server.name, server.version)
     if (!record) throw new Fault('ServerNotFound')
-    const current: (typeof calls)[number] = { key: record.key, row: data.id ? parseTaskId(data.id).bizId : '' }
+    const current: (typeof calls)[number] = { key: record.key, row: rowOfCall(data?.id) }
     calls.push(current)
     showCalls(record)
     try {
-      const awake = record.config?.type === 'comfyui' ? await wakeComfyUI(record) : {}
-      return await $mapi.server.callFunctionWithException({ ...server, ...awake }, functionName, data, option)
+      const awake = record.config?.type === 'comfyui' ? await wakeComfyUI(record) : server
+      const { logFile, eventChannelName } = awake
+      const info = { ...server, logFile, eventChannelName }
+      return await $mapi.server.callFunctionWithException(info, functionName, data, option)
     } finally {
       calls.splice(calls.indexOf(current), 1)
       showCalls(record)
@@ -264,21 +277,33 @@ export const useServerStore = defineStore('server', () => {
     if (runtime) runtime.autoStartStatus = calls.some(({ key }) => key === record.key) ? RUNNING : STOPPED
   }
 
-  /** Makes sure that ComfyUI answers. Answers the log file and the event channel of its present run. */
-  async function wakeComfyUI(record: AnyServerRecord) {
+  /** Makes sure that ComfyUI answers, and that it is started only once for all who need it. */
+  function wakeComfyUI(record: AnyServerRecord) {
+    const awake = waking.get(record.key) ?? wake(record).finally(() => waking.delete(record.key))
+    waking.set(record.key, awake)
+    return awake
+  }
+
+  async function wake(record: AnyServerRecord): Promise<ServerInfo> {
     const runtime = getServerRuntime(record)
-    let info = await serverInfo(record)
-    if (!(await ping(info))) info = (await launch(record)).info
+    const answers = await ping(await serverInfo(record))
+    if (!answers && runtime.status !== STARTING) await launch(record)
+    else if (!runtime.eventChannelName) openChannel(runtime)
+
+    const info = await serverInfo(record)
     const limit = Date.now() + startTime
-    while (!(await ping(info))) {
+    while (!answers && !(await ping(info))) {
+      // It has ended, or the user stops it.
+      if (runtime.status !== STARTING) throw new Fault('ServerNotRunning')
       if (Date.now() > limit) {
         giveUpStart(runtime, info)
         throw new Fault('comfyui server start timeout')
       }
       await sleep(pingPause)
     }
-    runtime.status = RUNNING
-    return { logFile: info.logFile, eventChannelName: info.eventChannelName }
+    if (runtime.status !== STOPPING) runtime.status = RUNNING
+    reportRunningServerCount()
+    return info
   }
 
   async function cancel(record: { key: string }) {

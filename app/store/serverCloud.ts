@@ -2,6 +2,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { faultText } from '../../contract/fault'
+import { sleep } from '../lib/wait'
 import { serverContentHtml } from './serverLabel'
 import { EnumServerStatus, generateServerKey, type CloudServerRecord } from './serverRecord'
 
@@ -13,6 +14,9 @@ export interface CloudVideoTemplate {
   /** Address of the clip; only in a clip that is asked for by its id. */
   video?: string
 }
+
+/** Longer than that nobody waits for the cloud, in milliseconds. */
+const patience = 30_000
 
 const post = async (api: string, data: object = {}) => (await $mapi.user.apiPost(api, data)).data
 
@@ -38,14 +42,14 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
     await refresh().catch(error => $mapi.log.info('ServerCloud.Init', faultText(error)))
     isReady.value = true
   }
-  const loaded = init()
+  const loaded = Promise.race([init(), sleep(patience)])
 
   return {
     isReady,
     records,
     videoTemplateRecords,
-    /** Resolves once the first load has ended, well or badly. */
-    waitReady: () => loaded,
+    /** Resolves once the first load has ended, well or badly, or takes too long. */
+    waitReady: async () => void (await loaded),
     init,
     refresh,
     getByKey: (key: string) => records.value.find(record => record.key === key),

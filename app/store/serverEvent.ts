@@ -53,6 +53,6 @@ async function updateTask(id: string, updates: TaskUpdates) {
   const update = useTaskStore().get(biz)?.update
   if (update) await update(Number(bizId), updates)
   // An event that comes late must not bring a finished task back.
-  else await TaskService.update(bizId, updates, { unlessEnded: true })
+  else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
   useTaskStore().fireChange({ biz, bizId }, 'running')
 }

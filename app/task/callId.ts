@@ -8,3 +8,6 @@ export function parseTaskId(id: string) {
   if (!rest.length) throw new Fault('InvalidTaskId')
   return { biz, bizId: rest.join('_') }
 }
+
+/** The id of the task row that a call works for, or the empty text. */
+export const rowOfCall = (id?: string) => (id?.includes('_') ? parseTaskId(id).bizId : '')
