@@ -107,7 +107,8 @@ function sourceStamp() {
     if (stat.isDirectory()) for (const name of readdirSync(path).sort()) walk(join(path, name))
     else if (!path.endsWith('.test.ts')) hash.update(`${path} ${stat.size} ${stat.mtimeMs}\n`)
   }
-  for (const path of [...sources, 'package-lock.json', 'vite.config.ts', 'vite.host.ts']) walk(join(root, path))
+  for (const path of [...sources, 'package-lock.json', 'vite.config.ts', 'vite.host.ts'])
+    if (existsSync(join(root, path))) walk(join(root, path))
   return hash.digest('hex')
 }
 
