@@ -3,6 +3,10 @@
 /** What models take, and what the players decode to. */
 export const sampleRate = 16_000
 
+/** The part that a crop starts with: without the first and the last second, but all of a short sound. */
+export const firstCrop = (duration: number) =>
+  duration > 2 ? { start: 1, end: duration - 1 } : { start: 0, end: duration }
+
 export const audioBufferUtil = {
   /** Rejects when the bytes are no sound. The channels stay as they are. */
   decode: (bytes: ArrayBuffer, rate = sampleRate): Promise<AudioBuffer> =>

@@ -31,5 +31,7 @@ export function mediaAddress(source: string | null | undefined): string {
 }
 
 /** The name under which a result is saved, with the extension of its file. A title may hold anything. */
-export const titleToFileName = (title: string, file: string) =>
-  $mapi.file.pathToName(safeFileName([title, $mapi.file.ext(file)].filter(Boolean).join('.')), true, 255)
+export function titleToFileName(title: string, file: string) {
+  const extension = $mapi.file.ext(file)
+  return $mapi.file.pathToName(safeFileName(extension ? `${title}.${extension}` : title), true, 255)
+}

@@ -2,6 +2,7 @@
 import WaveSurfer, { type WaveSurferOptions } from 'wavesurfer.js'
 import RecordPlugin from 'wavesurfer.js/dist/plugins/record.js'
 import RegionsPlugin from 'wavesurfer.js/dist/plugins/regions.js'
+import { firstCrop } from '../../lib/audioBuffer'
 
 const look = { height: 40, barWidth: 2, barGap: 2, barRadius: 1, cursorWidth: 0 }
 
@@ -18,11 +19,6 @@ function createView(container: HTMLElement, what: Partial<WaveSurferOptions> = {
   return view
 }
 
-/** Seconds: all but the first and the last, or everything of a short clip. */
-export function cropStart(duration: number) {
-  return duration > 2 ? { start: 1, end: duration - 1 } : { start: 0, end: duration }
-}
-
 /** Follows the audio element, and plays it from where it is clicked. */
 export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound: AudioBuffer) {
   const peaks = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
@@ -37,7 +33,7 @@ export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound:
     async startCrop() {
       await loaded
       regions.clearRegions()
-      regions.addRegion({ ...cropStart(sound.duration), color: tint('--accent'), drag: true, resize: true })
+      regions.addRegion({ ...firstCrop(sound.duration), color: tint('--accent'), drag: true, resize: true })
     },
     /** Seconds. */
     cropped: () => regions.getRegions()[0],

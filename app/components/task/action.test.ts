@@ -1,0 +1,28 @@
+import { dataRoot } from '../../../test/mapi'
+import { readdirSync, readFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { TaskRecord } from '../../task/row'
+import { copyResults } from './action'
+
+test('every result gets a file of its own in the folder, and none of the folder’s files is replaced', async () => {
+  const folder = join(dataRoot, 'out')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'old.wav'), 'from before')
+  const task = (id: number, title: string, file = `${id}.wav`) => {
+    const url = join(dataRoot, file)
+    if (file) writeFileSync(url, String(id))
+    return { id, title, result: { url } } as unknown as TaskRecord
+  }
+  const gone = { ...task(5, 'gone'), result: { url: join(dataRoot, 'gone.wav') } }
+  const errors = await copyResults([task(1, 'a/b'), task(2, 'a/b'), task(3, 'A/B'), task(4, 'old'), gone], folder)
+
+  expect(errors).toHaveLength(1)
+  const files = readdirSync(folder).map(name => [name, readFileSync(join(folder, name), 'utf8')])
+  expect(Object.fromEntries(files)).toEqual({
+    'a_b.wav': '1',
+    '2-a_b.wav': '2',
+    '3-A_B.wav': '3',
+    'old.wav': 'from before',
+  })
+})
