@@ -1,7 +1,7 @@
 /** Model packages as they lie on disk: reading one to install it, and the workflows that a ComfyUI package holds. */
 import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { faultText } from '../../contract/fault'
 import type { ServerRecord } from '../../contract/record'
 import { log } from '../log'
@@ -48,7 +48,7 @@ export async function readInstallPackage(path: string): Promise<ServerRecord> {
     type: 'localDir',
     autoStart: config.entry === '__ZiruVizuva__',
     functions: listOf(config.functions),
-    localPath: path,
+    localPath: resolve(path),
     settings: listOf(config.settings),
     setting: fieldsOf(config.setting),
     config,

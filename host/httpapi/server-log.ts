@@ -1,13 +1,14 @@
 /** The newest log of a model server, its last part. */
 import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { serverLogStart } from '../../contract/file-name'
 import type { ServerRecord } from '../../contract/record'
 import { log } from '../log'
 
 const keptCharacters = 100 * 1024
 
-export async function readServerLog({ name, version }: ServerRecord) {
-  const start = `${name}_${version}_`
+export async function readServerLog(record: ServerRecord) {
+  const start = serverLogStart(record)
   const names = await readdir(log.root()).catch(error => {
     log.error('httpserver.serverLog.error', error)
     return []

@@ -12,8 +12,9 @@ import * as servers from './servers'
 import { submitCall, taskEnd } from './task'
 
 /** Hands over to the main window. Nobody waits: without its page the window catches up when it starts. */
-function tellMainWindow(type: string, data: object, label: string) {
-  callPage('main', type, data).catch(error => log.error(`httpserver.${label}.error`, error))
+async function tellMainWindow(type: string, data: object, label: string) {
+  const { code, msg } = await callPage('main', type, data)
+  if (code) log.error(`httpserver.${label}.error`, msg)
 }
 
 export const serverRoutes = Router()
@@ -32,7 +33,7 @@ serverRoutes.post(
     const functionName = required(fields, 'function')
     const record = servers.resolveServerRecord(reference)
     const task = await submitCall(record, functionName, fieldsOf(fields.param))
-    tellMainWindow('httpserver:submitTask', task, 'submitTask')
+    void tellMainWindow('httpserver:submitTask', task, 'submitTask')
     return { taskId: task.taskId }
   }),
 )
@@ -60,7 +61,7 @@ serverRoutes.post(
     const record = servers.resolveServerRecord(reference)
     const setting = { ...record.setting, ...fields.setting }
     saveRecord({ ...record, setting })
-    tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
+    void tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
     return setting
   }),
 )
@@ -81,7 +82,7 @@ serverRoutes.post(
     saveRecord(record)
     const { name, version, localPath } = record
     log.info('httpserver.serverInstall', { name, version, localPath })
-    tellMainWindow('httpserver:serverReload', {}, 'serverInstall.reload')
+    void tellMainWindow('httpserver:serverReload', {}, 'serverInstall.reload')
     return record
   }),
 )
@@ -89,16 +90,15 @@ serverRoutes.post(
 serverRoutes.post(
   '/remove',
   dataRoute(async fields => {
-    const records = servers.matchServers(required(fields, 'server'))
-    if (records.length > 1) throw new Refusal(servers.severalVersions(records))
-    for (const record of records) {
-      await servers
-        .serverInfoOf(record)
-        .then(stopServer)
-        .catch(error => log.error('httpserver.serverRemove.stop.error', error))
-      removeRecord(servers.idOf(record))
-    }
-    tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
-    return { removed: records.length }
+    const [record, ...others] = servers.matchServers(required(fields, 'server'))
+    if (others.length) throw new Refusal(servers.severalVersions([record, ...others]))
+    if (!record) return { removed: 0 }
+    await servers
+      .serverInfoOf(record)
+      .then(stopServer)
+      .catch(error => log.error('httpserver.serverRemove.stop.error', error))
+    const removed = removeRecord(servers.idOf(record))
+    void tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
+    return { removed }
   }),
 )

@@ -19,9 +19,8 @@ export const usableServers = () => listRecords().filter(({ name, version }) => n
 /** The servers that a reference may mean: "name|version", or the name alone. */
 export function matchServers(reference: string): ServerRecord[] {
   const [name, version] = reference.split('|')
-  return usableServers().filter(
-    record => String(record.name) === name && (!version || String(record.version) === version),
-  )
+  const found = usableServers().filter(record => String(record.name) === name)
+  return version ? found.filter(record => String(record.version) === version).slice(0, 1) : found
 }
 
 export function severalVersions(records: ServerRecord[]) {

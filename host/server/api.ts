@@ -1,4 +1,5 @@
 /** The toolkit that every model-server module gets as its `ServerApi`, a package's own `server.js` included. */
+import type { Client, handle_file } from '@gradio/client'
 import { platformArch, platformName } from '../../service/platform'
 import { event } from '../event'
 import { file, shell } from '../services'
@@ -22,6 +23,9 @@ import {
 
 /** Packages rely on these names and their order. */
 export const ServerApi = {
+  // Filled with the first package that brings a module of its own: nobody else needs them.
+  GradioClient: null as unknown as typeof Client,
+  GradioHandleFile: null as unknown as typeof handle_file,
   event,
   file,
   app: shell,
@@ -45,4 +49,9 @@ export const ServerApi = {
   extractResultFromLogs,
   availablePort,
   getPathEnv,
+}
+
+export async function loadGradio() {
+  const { Client, handle_file } = await import('@gradio/client')
+  Object.assign(ServerApi, { GradioClient: Client, GradioHandleFile: handle_file })
 }

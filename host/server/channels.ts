@@ -76,5 +76,5 @@ answer<ServerRequests>({
     }
   },
   'server:saveRecord': (_from, record) => saveRecord(record),
-  'server:removeRecord': (_from, key) => removeRecord(key),
+  'server:removeRecord': (_from, key) => void removeRecord(key),
 })

@@ -1,5 +1,5 @@
 /** For the tests: the host's folders in a temporary place, packages made of a few lines, and what the page hears. */
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll } from 'vitest'
@@ -65,3 +65,4 @@ export function packageOf(name: string, lines: string, more: object = {}) {
 }
 
 export const logOf = (server: ServerInfo) => readFileSync(join(dataRoot, server.logFile), 'utf8')
+export const logSize = (server: ServerInfo) => statSync(join(dataRoot, server.logFile)).size

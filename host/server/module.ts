@@ -9,9 +9,9 @@ import type {
   ServerInfo,
 } from '../../contract/record'
 import { sendChannel } from '../event'
-import { file } from '../services'
 import type { ServerApi } from './api'
 import type { ModelFunctionName } from './functions'
+import { appendRunLog } from './run-log'
 
 export interface CallOption {
   /** Seconds. */
@@ -84,8 +84,7 @@ export function createLink(server: ServerInfo) {
     send: (type, data) => sendChannel(link.ServerInfo.eventChannelName, { type, data }),
     sendLog(text) {
       const { logFile } = link.ServerInfo
-      // A log that cannot be written stops no model.
-      if (logFile) file.appendText(logFile, text, { isDataPath: true }).catch(() => {})
+      if (logFile) void appendRunLog(logFile, text)
     },
   }
   return { link, state, call }

@@ -16,13 +16,12 @@ export function saveRecord(record: ServerRecord) {
   storage.set('server', 'records', place < 0 ? [...records, record] : records.with(place, record))
 }
 
-/** Takes the server's key, which is its name and version joined by "|". */
-export function removeRecord(key: string) {
-  storage.set(
-    'server',
-    'records',
-    listRecords().filter(record => keyOf(record) !== key),
-  )
+/** Takes the server's key, which is its name and version joined by "|". Answers how many records have left the list. */
+export function removeRecord(key: string): number {
+  const records = listRecords()
+  const left = records.filter(record => keyOf(record) !== key)
+  storage.set('server', 'records', left)
+  return records.length - left.length
 }
 
 const keyOf = (record: ServerRecord) => `${record.name}|${record.version}`

@@ -2,6 +2,7 @@ import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ask } from '../channels'
+import { ServerApi } from './api'
 import './channels'
 import { heard, logOf, packageInRepo, packageOf } from './fixture'
 import { stopAll } from './registry'
@@ -18,6 +19,7 @@ test('a package with a module of its own runs a program that stays', async () =>
   expect(await ask('server:ping', server)).toBe(true)
   await vi.waitFor(() => expect(logOf(server)).toBe('ready\n'))
   expect(await say('hello')).toMatchObject({ code: 0, data: { data: { url: 'hello' } } })
+  expect(ServerApi.GradioHandleFile('/a.wav')).toMatchObject({ meta: { path: '/a.wav' } })
 
   // The program reports through whoever asked last.
   await ask('server:ping', { ...server, eventChannelName: 'latest' })

@@ -5,7 +5,7 @@ import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionData, ServerInfo } from '../../contract/record'
 import { log } from '../log'
 import { file } from '../services'
-import { ServerApi } from './api'
+import { loadGradio, ServerApi } from './api'
 import { createLink, type CallOption, type ServerLink, type ServerModule, type ServerOperations } from './module'
 import type { ModelPackageConfig } from './module'
 import { createZiruVizuva } from './ziruVizuva'
@@ -36,6 +36,7 @@ async function recognise(server: ServerInfo): Promise<Make> {
   const script = join(server.localPath, 'server.js')
   if (!(await file.exists(script))) return recognisePackage(server.localPath)
   return async link => {
+    await loadGradio()
     const { default: module } = await import(/* @vite-ignore */ pathToFileURL(script).href)
     return module ?? (await recognisePackage(server.localPath))(link)
   }

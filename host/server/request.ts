@@ -2,7 +2,9 @@
 import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import type { RequestInit } from 'undici'
 import { Fault } from '../../contract/fault'
+import { send } from '../../service/http'
 import { log } from '../log'
 
 export const sleep = (milliseconds: number) => new Promise<void>(done => setTimeout(done, milliseconds))
@@ -37,7 +39,7 @@ export async function request(url: string, data?: any, option: RequestOption = {
   for (let repeated = 0; ; repeated++) {
     const last = repeated >= retry
     try {
-      const text = await (await fetch(address, { method, headers, body })).text()
+      const text = await (await send(address, { method, headers, body })).text()
       if (responseType !== 'json') return text
       const answer = parse(text)
       if (answer !== undefined) return answer
@@ -45,7 +47,8 @@ export async function request(url: string, data?: any, option: RequestOption = {
     } catch (thrown) {
       if (last) throw thrown
     }
-    log.info('request', `retry ${repeated + 1} ${address}`)
+    // What stands behind the "?" may hold a key.
+    log.info('request', `retry ${repeated + 1} ${url.split('?')[0]}`)
     await sleep(retryInterval * 1000)
   }
 }
@@ -104,7 +107,7 @@ export async function requestEventSource(url: string, data?: any, option: EventS
 }
 
 async function fetchWell(url: string, init?: RequestInit) {
-  const response = await fetch(url, init)
+  const response = await send(url, init)
   if (!response.ok) throw new Fault(`HTTP error! Status: ${response.status}`)
   return response
 }

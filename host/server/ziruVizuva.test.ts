@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { ServerInfo } from '../../contract/record'
 import { mainTranslate } from '../lang'
-import { heard, inRoot, logOf, packageInRepo, packageOf } from './fixture'
+import { heard, inRoot, logOf, logSize, packageInRepo, packageOf } from './fixture'
 import { callFunction, getModule } from './registry'
 
 const failed = mainTranslate('error.runFailedCheckLog')
@@ -59,6 +59,7 @@ test('a program may print 100 MB, with and without line breaks', async () => {
     report({ url: 'long' })`,
   )
   expect([await speak(server, '\n'), await speak(server, ' ')]).toEqual(['long', 'long'])
+  await vi.waitFor(() => expect(logSize(server)).toBeGreaterThan(200_000_000))
   quiet.mockRestore()
 })
 
@@ -162,7 +163,7 @@ test('a program that works on may take the next task out of the queue itself', a
     'watching',
     `report({ url: 'own', End: true })
     const queue = 'velmora-queue/'
-    const waiting = () => existsSync(queue) && readdirSync(queue)[0]
+    const waiting = () => existsSync(queue) && readdirSync(queue).find(name => name.endsWith('.queue.json'))
     while (!waiting()) await new Promise(done => setTimeout(done, 10))
     const file = queue + waiting()
     task.id = JSON.parse(readFileSync(file)).id
