@@ -7,6 +7,12 @@ import type { TextRows } from './find'
 // One row a line, however long, so that a search for a key or a text shows both languages.
 // prettier-ignore
 export const ownTexts = {
+  'error.ffmpegKilled': ['FFmpeg was ended before it had finished, perhaps because memory ran out. Please try again', 'FFmpeg 未完成就被终止，可能是内存不足，请重试'],
+  'error.modelConfigField': ['{path}: "{field}" must be of type {type}', '{path}：“{field}” 的类型应为 {type}'],
+  'error.modelConfigUnreadable': ['{path} cannot be read: {reason}', '无法读取 {path}：{reason}'],
+  'error.modelNameReserved': ['{path}: the name "{name}" is not allowed, names that begin with "Cloud" belong to cloud models', '{path}：名称 “{name}” 不可用，以 “Cloud” 开头的名称属于云端模型'],
+  'error.noPicture': ['No video can be read from this file: it is damaged or has no picture', '无法从此文件读取视频：文件已损坏或没有画面'],
+  'error.noSound': ['No sound can be read from this file: it is damaged or has no sound', '无法从此文件读取声音：文件已损坏或没有声音'],
   'media.play': ['Play', '播放'],
   'media.position': ['Position', '播放位置'],
   'media.shrink': ['Zoom Out', '缩小'],

@@ -13,9 +13,20 @@ export const fieldControls: Record<string, Control> = {
   ],
   inputNumber: (field, value) => [
     ElInputNumber,
-    { placeholder: field.placeholder, controlsPosition: 'right', ...bounds(field, value, [-Infinity, Infinity]) },
+    {
+      placeholder: field.placeholder,
+      controlsPosition: 'right',
+      // The kit would make a 0 of an empty text.
+      modelValue: value === '' ? null : value,
+      ...bounds(field, value, [-Infinity, Infinity]),
+    },
   ],
   select: ({ placeholder, options = [] }) => [ElSelect, { placeholder, options }],
+  /** The ids of several cards can be typed. */
+  gpuSelector: ({ placeholder, options = [] }) => [
+    ElSelect,
+    { placeholder, options, filterable: true, allowCreate: true, emptyValues: [null, undefined] },
+  ],
   radio: ({ options = [] }) => [ElRadioGroup, { options }],
   switch: (_field, value) => [ElSwitch, { modelValue: Boolean(value) }],
   slider: (field, value) => [ElSlider, { marks: field.sliderMarks, ...bounds(field, value, [0, 100]) }],

@@ -24,3 +24,9 @@ export function serverState({ status, autoStart, runtime }: Watched): { tone: To
   const state = states[autoStart ? 'running' : status]
   return state ? { tone: state[0], label: translate(state[1]) } : { tone: 'idle', label: 'Unknown' }
 }
+
+/** While it is busy, a server's settings stay as they are. */
+export function isBusy({ status, autoStart, runtime }: Watched): boolean {
+  if (autoStart) return runtime?.autoStartStatus === EnumServerStatus.RUNNING
+  return status !== EnumServerStatus.STOPPED && status !== EnumServerStatus.ERROR
+}

@@ -3,19 +3,21 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 
 const taskFile = process.argv[2]
-const { id, modelConfig } = JSON.parse(readFileSync(taskFile, 'utf8'))
+const { id, modelConfig, setting } = JSON.parse(readFileSync(taskFile, 'utf8'))
 const { text, param } = modelConfig
 
 // The Mandarin voice also reads English words within a Chinese text.
 const language = /\p{Script=Han}/u.test(text) ? 'cmn' : 'en'
 const voice = `${language}+${param.speaker ?? 'm3'}`
 const wordsPerMinute = Math.round(175 * (param.speed ?? 1))
+const volume = setting?.volume || 100
 
 // Velmora copies the result to where it keeps such files, and empties the folder of the task file from time to time.
 const sound = taskFile.replace(/json$/, 'wav')
 
 try {
-  execFileSync('espeak-ng', ['--stdin', '-v', voice, '-s', String(wordsPerMinute), '-w', sound], { input: text })
+  const options = ['-v', voice, '-s', wordsPerMinute, '-a', volume, '-w', sound].map(String)
+  execFileSync('espeak-ng', ['--stdin', ...options], { input: text })
   if (!existsSync(sound)) throw new Error('there is nothing to speak')
   report({ url: sound })
 } catch (error) {
