@@ -2,6 +2,8 @@
 import { ElInput, ElInputNumber, ElRadioGroup, ElSelect, ElSlider, ElSwitch } from 'element-plus'
 import type { Component } from 'vue'
 import type { ParamDefinition } from '../../contract/record'
+import AudioSelector from '../components/AudioSelector.vue'
+import FileSelector from '../components/FileSelector.vue'
 
 type Control = (field: ParamDefinition, value: any) => [control: Component, properties: Record<string, unknown>]
 
@@ -29,6 +31,8 @@ export const fieldControls: Record<string, Control> = {
   ],
   radio: ({ options = [] }) => [ElRadioGroup, { options }],
   switch: (_field, value) => [ElSwitch, { modelValue: Boolean(value) }],
+  file: ({ extensions }) => [FileSelector, { extensions, disabled: undefined }],
+  audio: ({ extensions }) => [AudioSelector, { extensions, disabled: undefined }],
   slider: (field, value) => [ElSlider, { marks: field.sliderMarks, ...bounds(field, value, [0, 100]) }],
 }
 

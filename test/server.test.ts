@@ -1,0 +1,90 @@
+/** Walks through the page for model servers in the real application. */
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApplication, type Application } from './application'
+
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+  application = await startApplication({ userData })
+  page = await application.page('index')
+  await page.getByRole('link', { name: 'AI Models' }).click()
+  await page.getByText('No models yet').waitFor()
+}, 60_000)
+afterAll(() => application?.stop())
+
+/** As the user does, with the system's file dialog left out. */
+async function addPackage(folder: string) {
+  await page.getByRole('button', { name: 'Add Local Model' }).click()
+  const configPath = join(import.meta.dirname, '..', folder, 'config.json')
+  await page.evaluate(param => __test.callAction('Server.addLocal.fill', param), { configPath })
+  await page.getByRole('button', { name: 'Confirm Submit' }).click()
+}
+
+const card = (key: string) => page.locator(`[data-server="${key}"]`)
+const button = (key: string, name: string) => card(key).getByRole('button', { name })
+
+/** Speaks a text as an outside program would ask for it. */
+async function speak(server: string, text: string) {
+  const { port, token } = JSON.parse(readFileSync(join(application.userData, 'cli-auth.json'), 'utf8'))
+  const post = async (path: string, body: object) => {
+    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+    const request = { method: 'POST', headers, body: JSON.stringify(body) }
+    return (await (await fetch(`http://127.0.0.1:${port}/api/server/${path}`, request)).json()).data
+  }
+  const { taskId } = await post('call', { server, function: 'soundTts', param: { text } })
+  return post('query', { taskId })
+}
+
+test('a package is added by its folder, works, tells what it does, is set up and removed', async () => {
+  const key = 'espeak|1.0.0'
+  await addPackage('examples/espeak')
+  await card(key).getByText('Auto Start').waitFor()
+
+  expect(await speak(key, 'Good morning')).toMatchObject({ status: 'success' })
+  await button(key, 'Log').click()
+  await page.getByRole('dialog').getByText('VelmoraRunResult').waitFor()
+  await page.keyboard.press('Escape')
+
+  await button(key, 'Settings').click()
+  await page.getByRole('spinbutton').fill('50')
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await page.getByText('Setting Success').waitFor()
+  await button(key, 'Settings').click()
+  expect(await page.getByRole('spinbutton').inputValue()).toBe('50')
+  await page.keyboard.press('Escape')
+
+  await button(key, 'More').click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await page.getByText('No models yet').waitFor()
+}, 60_000)
+
+/** The innermost process that runs the program, below a process. */
+function findProgram(program: string, below: number): number {
+  const [child] = spawnSync('pgrep', ['-P', String(below), '-f', program], { encoding: 'utf8' }).stdout.split('\n')
+  return child ? findProgram(program, Number(child)) : below
+}
+
+test('a server whose program is killed is shown as failed, and its log can be read', async () => {
+  const key = 'resident|1.0.0'
+  await addPackage('test/packages/resident')
+  await button(key, 'Start Service').click()
+  await card(key).getByText('Running').waitFor()
+
+  const program = findProgram('program.mjs', application.host.pid!)
+  expect(program).not.toBe(application.host.pid)
+  process.kill(program, 'SIGKILL')
+  await card(key).getByText('Error').waitFor({ timeout: 3000 })
+  await button(key, 'Log').click()
+  await page.getByRole('dialog').getByText('ready').waitFor()
+}, 60_000)
