@@ -7,6 +7,10 @@ const texts: [name: string, key: TextKey][] = [
   ['ProcessTimeout', 'error.processTimeout'],
   ['RequestError', 'error.requestError'],
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
+  ['Could not retrieve video info', 'error.noPicture'],
+  ['Invalid video info data', 'error.noPicture'],
+  ['Could not retrieve audio info', 'error.noSound'],
+  ['Invalid audio info data', 'error.noSound'],
 ]
 
 /** The first known name in the text decides; a number behind it, as in "RequestError:404", is kept. */

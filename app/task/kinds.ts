@@ -1,5 +1,9 @@
 /** Every kind of task that the application can run, a line each. */
 import { singleCallKinds } from './model/single'
+import { audioNormal } from './runner/AudioNormal'
+import { ffmpeg } from './runner/Ffmpeg'
+import { mediaFormatConvert } from './runner/MediaFormatConvert'
+import { videoSpeed } from './runner/VideoSpeed'
 import type { TaskKind } from './runtime'
 
-export const kinds: TaskKind[] = [...singleCallKinds]
+export const kinds: TaskKind[] = [...singleCallKinds, audioNormal, videoSpeed, mediaFormatConvert, ffmpeg]

@@ -1,0 +1,109 @@
+import { dataRoot } from '../../test/mapi'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { translate } from '../lang'
+import { useTaskStore } from '../store/task'
+import { defineRunner, pass, retry } from './defineRunner'
+import { TaskType } from './row'
+import { TaskService } from './service'
+
+const film = join(dataRoot, 'film.mp4')
+writeFileSync(film, 'film')
+
+let ran: string[] = []
+let answers: Record<string, unknown> = {}
+beforeEach(() => {
+  ran = []
+  answers = {}
+})
+
+/** Does, once, what `answers` says for the step. */
+async function work(step: string, left: object) {
+  ran.push(step)
+  const answer = answers[step] ?? left
+  delete answers[step]
+  if (answer instanceof Error) throw answer
+  return answer as any
+}
+
+interface Job {
+  Cut: { parts: number }
+  Choose: { times: number[] }
+  Pass: void
+  Join: { file: string }
+  Confirm: void
+}
+
+const trim = defineRunner<{ video: string }, Job>({
+  biz: 'Trim',
+  steps: {
+    Cut: () => work('Cut', { parts: 3 }),
+    Choose: { pause: 'msg.taskNotCompleteConfirm', work: () => work('Choose', { times: [] }) },
+    Pass: pass,
+    Join: ({ job }) => work(`Join ${job.Cut.parts} ${job.Choose.times}`, { file: film }),
+    Confirm: { pause: 'msg.taskNotCompleteConfirmFinal', type: TaskType.System },
+  },
+  result: ({ Join }) => ({ url: Join.file }),
+  outputs: { video: 'url' },
+})
+useTaskStore().register('Trim', trim)
+
+const submit = async () => {
+  const { taskId, result } = await trim.Run({ title: 'a', video: 'a.mp4' })
+  return { id: Number(taskId), end: await result() }
+}
+const wait = async (id: number) => (await trim.Run({ taskId: id, title: '', video: '' })).result()
+const choose = async (id: number) => {
+  const jobResult = { step: 'Pass', Choose: { times: [1, 2] } }
+  await TaskService.update(id, { status: 'running', statusMsg: '', jobResult })
+  await useTaskStore().dispatch('Trim', id)
+}
+
+test('a task stops where the user must choose, goes on with the choice, and keeps its file', async () => {
+  const { id, end } = await submit()
+  expect(end.data).toEqual({ status: 'pause' })
+  expect(await TaskService.get(id)).toMatchObject({ statusMsg: translate('msg.taskNotCompleteConfirm') })
+
+  await choose(id)
+  expect((await wait(id)).data).toEqual({ status: 'pause' })
+  expect(await TaskService.get(id)).toMatchObject({
+    statusMsg: translate('msg.taskNotCompleteConfirmFinal'),
+    jobResult: { Choose: { status: 'success', times: [1, 2] }, Join: { file: film }, Confirm: { status: 'pending' } },
+  })
+
+  await TaskService.update(id, { status: 'running', jobResult: { step: 'End' } })
+  await useTaskStore().dispatch('Trim', id)
+  const { data } = await wait(id)
+  expect(data).toEqual({ status: 'success', video: expect.stringContaining('/hub/') })
+  const record = (await TaskService.get(id))!
+  expect(trim.jobOf(record).Join.file).toBe(data!.video)
+  expect(ran).toEqual(['Cut', 'Choose', 'Join 3 1,2'])
+})
+
+test('a failed or busy step is the one that runs again; the ones before it have left what it needs', async () => {
+  const { id } = await submit()
+  answers = { 'Join 3 1,2': new Error('no luck') }
+  await choose(id)
+  expect(await wait(id)).toEqual({ code: -1, msg: 'Error: no luck' })
+
+  ran = []
+  answers = { 'Join 3 1,2': retry }
+  await TaskService.update(id, { status: 'queue' })
+  await useTaskStore().dispatch('Trim', id)
+  expect((await wait(id)).data).toEqual({ status: 'pause' })
+  expect(ran).toEqual(['Join 3 1,2', 'Join 3 1,2'])
+})
+
+test('nothing but a whole result is a success', async () => {
+  const run = async (jobResult: object) => {
+    const { id } = await submit()
+    await TaskService.update(id, { status: 'queue', jobResult })
+    await useTaskStore().dispatch('Trim', id)
+    return wait(id)
+  }
+  const gone = { Join: { file: join(dataRoot, 'gone.mp4') } }
+  expect((await run({ step: 'End', ...gone })).msg).toBe(translate('error.fileNotFound'))
+  expect((await run({ step: 'End' })).msg).toBe('HubSave.FilePathEmpty')
+  expect((await run({ step: 'Fly' })).msg).toBe('Trim.runFunc: unknown jobResult.step: Fly')
+})

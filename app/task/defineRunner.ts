@@ -1,0 +1,172 @@
+/**
+ * What a task of several steps does. Its row tells which step it has reached and what each has left, so that it goes on
+ * there after a failure, a restart, a busy server, or an answer of the user.
+ */
+import { Fault } from '../../contract/fault'
+import { translate, type TextKey } from '../lang'
+import { useServerStore } from '../store/server'
+import { useTaskStore } from '../store/task'
+import type { Watch } from './ffmpeg/run'
+import type { TaskRun } from './queue'
+import { TaskType, type TaskRecord } from './row'
+import type { TaskKind } from './runtime'
+import { TaskService } from './service'
+import { waitTaskResult } from './wait'
+
+interface StepInput<Ask, Job> {
+  /** What the user or a workflow wants: the row's `modelConfig`. */
+  ask: Ask
+  /** What the steps before this one have left. */
+  job: Job
+  /** Hand it on to whatever takes long, which must end with the task. */
+  watch: Required<Watch>
+}
+
+/** The answer of a step whose server is busy: it is called again a second later. */
+export const retry = Symbol('retry')
+
+type Work<Ask, Job, Left> = (input: StepInput<Ask, Job>) => Left | typeof retry | Promise<Left | typeof retry>
+
+/** Waits until the user has confirmed or changed what the step has left. */
+interface UserStep<Ask, Job, Left> {
+  /** Tells the user what the task waits for. */
+  pause: TextKey
+  /** Only tasks of this type wait, others pass. */
+  type?: TaskType
+  work?: Work<Ask, Job, Left>
+}
+
+type Files = Record<string, string>
+
+interface RunnerDefinition<Ask, Job> {
+  biz: string
+  /** In the order in which they run. */
+  steps: { [Name in keyof Job]: Work<Ask, Job, Job[Name]> | UserStep<Ask, Job, Job[Name]> }
+  /** The files that the task is for. They are kept in the hub, under these names of the row's `result`. */
+  result(job: Job): Files
+  /** All files that the steps have made, if there are more than those. */
+  made?(job: Job): string[]
+  /** What a workflow gets back, and the name in `result` that holds it. */
+  outputs: Files
+}
+
+export interface Runner<Ask = any, Job = any> extends TaskKind {
+  /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
+  jobOf(record: TaskRecord): Job
+  /** For workflows: submits a task, or takes up the one that was submitted before, and answers how to wait for it. */
+  Run(input: Ask & { taskId?: number | string; title: string }): Promise<{
+    taskId: number | string
+    result: Awaited<ReturnType<typeof waitTaskResult>>
+  }>
+}
+
+/** A step that has nothing to do but to be shown. */
+export const pass = () => {}
+
+export function defineRunner<Ask extends object, Job extends Record<keyof Job, object | void>>(
+  definition: RunnerDefinition<Ask, Job>,
+): Runner<Ask, Job> {
+  const { biz, result, made, outputs } = definition
+  const steps = new Map(Object.entries<Work<Ask, Job, any> | UserStep<Ask, Job, any>>(definition.steps))
+  const names = [...steps.keys()]
+
+  /** Each step has an entry, so that nobody need ask whether it has come to it. */
+  const entriesOf = (jobResult: TaskRecord['jobResult']): Record<string, any> =>
+    Object.fromEntries(names.map(name => [name, { status: 'queue', ...jobResult[name] }]))
+
+  async function runFrom(first: string, record: TaskRecord, run: TaskRun) {
+    const job = entriesOf(record.jobResult)
+    // The user's answer has moved the task on from where it waited.
+    for (const entry of Object.values(job)) if (entry.status === 'pending') entry.status = 'success'
+    const watch = { signal: run.signal, onProgress: run.updatePercent }
+    const input = { ask: record.modelConfig as Ask, job: job as Job, watch }
+    await run.update({ ...freshStart(record), jobResult: { step: first, ...job } })
+
+    for (const name of names.slice(names.indexOf(first))) {
+      run.cancelCheck()
+      const step = steps.get(name)!
+      const isWork = typeof step === 'function'
+      const next = names[names.indexOf(name) + 1] ?? 'End'
+      const save = (entry: object, step = name) =>
+        run.update({ jobResult: { step, [name]: Object.assign(job[name], entry) } })
+
+      await save({ status: 'running' })
+      useTaskStore().fireChange({ biz, bizId: record.id }, 'running')
+      const waits = !isWork && (step.type ?? record.type) === record.type
+      const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined
+      if (left === retry) return 'retry'
+      if (waits) {
+        await save({ ...left, status: 'pending' })
+        return 'success'
+      }
+      await save({ ...left, status: 'success' }, next)
+    }
+    return 'success'
+  }
+
+  async function keepResult({ id, jobResult }: TaskRecord) {
+    const files = Object.entries(result(entriesOf(jobResult) as Job))
+    const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await $mapi.file.hubSave(file)])
+    const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
+    await TaskService.update(id, { ...fields, endTime: Date.now() })
+  }
+
+  return {
+    biz,
+
+    async runFunc(bizId, _param, run) {
+      const { record } = await useServerStore().prepareForTask(bizId)
+      const step = record.jobResult.step || names[0]
+      if (step === 'End') return 'success'
+      if (!steps.has(step)) throw new Fault(`${biz}.runFunc: unknown jobResult.step: ${step}`)
+      return runFrom(step, record, run)
+    },
+
+    async successFunc(bizId) {
+      const { record } = await useServerStore().prepareForTask(bizId)
+      const name = record.jobResult.step
+      if (name === 'End') return keepResult(record)
+      const step = steps.get(name)
+      if (!step) throw new Fault(`${biz}.successFunc: unknown jobResult.step: ${name}`)
+      if (typeof step === 'function') return useTaskStore().dispatch(biz, bizId) // the user was faster
+      await TaskService.update(bizId, { status: 'pause', statusMsg: translate(step.pause) })
+    },
+
+    async failFunc(bizId, statusMsg) {
+      await TaskService.update(bizId, { status: 'fail', statusMsg, endTime: Date.now() })
+    },
+
+    /** What a server tells while it works for a step is not the row's own progress. */
+    update() {},
+
+    async cleaner({ jobResult }) {
+      const job = entriesOf(jobResult) as Job
+      return { files: (made?.(job) ?? Object.values(result(job))).filter(Boolean) }
+    },
+
+    jobOf(record) {
+      const job = entriesOf(record.jobResult)
+      if (record.status !== 'success') return job as Job
+      const kept = new Map(Object.entries(result(job as Job)).map(([name, file]) => [file, record.result[name]]))
+      return JSON.parse(JSON.stringify(job), (_, value) => kept.get(value) || value)
+    },
+
+    async Run({ taskId, title, ...ask }) {
+      const id = taskId || (await TaskService.submit({ biz, type: TaskType.System, title, modelConfig: ask }))
+      const fill = (data: Record<string, any>, record: TaskRecord) => {
+        for (const [name, field] of Object.entries(outputs)) data[name] = record.result[field] ?? ''
+      }
+      return { taskId: id, result: await waitTaskResult(id, fill) }
+    },
+  }
+}
+
+/** A task that was tried before begins a new time, and no longer tells why it stopped. */
+function freshStart({ endTime, result }: TaskRecord) {
+  return {
+    status: 'running',
+    statusMsg: '',
+    ...(endTime && { startTime: Date.now(), endTime: 0 }),
+    ...(result.percent && { result: { percent: 0 } }),
+  } as const
+}

@@ -1,0 +1,91 @@
+/** Small changes to media files. Each makes a new temp file and answers its path. */
+import { Fault } from '../../../contract/fault'
+import { translate, type TextKey } from '../../lang'
+import { evenPicture, evenSize, lossless, pictureTempo, tempoChain, videoFilter } from './arguments'
+import { videoInfo } from './probe'
+import { makeFile, type Watch } from './run'
+
+/** Fits a video into limits, each of which 0 lifts. Times in seconds. */
+export async function trimScaleVideo(
+  path: string,
+  { widthMax = 1920, heightMax = 1920, fps = 25, durationMax = -1 } = {},
+  watch?: Watch,
+) {
+  const source = await videoInfo(path)
+  const scale = Math.min(1, (widthMax || Infinity) / source.width, (heightMax || Infinity) / source.height)
+  const size = { width: source.width * scale, height: source.height * scale }
+  const filters = scale < 1 ? [`scale=${evenSize(size.width)}:${evenSize(size.height)}`] : evenPicture(size)
+  const rate = fps ? Math.min(fps, source.fps) : source.fps
+  const duration = durationMax > 0 ? Math.min(durationMax, source.duration) : source.duration
+  const args = ['-i', path, ...videoFilter(...filters), '-r', String(rate), '-preset', 'ultrafast']
+  const trim = duration < source.duration ? ['-t', String(duration)] : []
+  return makeFile($mapi.file.ext(path), [...args, ...trim], { ...watch, duration }, 'error.videoProcessFailed')
+}
+
+/** A copy that the page can play. */
+export const convertPreviewVideo = async (path: string, watch?: Watch) =>
+  makeFile(
+    'mp4',
+    [
+      ...['-i', path, ...videoFilter(...evenPicture(await videoInfo(path)))],
+      ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-c:a', 'aac', '-movflags', '+faststart'],
+    ],
+    watch,
+    'error.videoPreviewConvertFailed',
+  )
+
+export const toWav = (path: string, { channels = 1, sampleRate = 44100, format = 'wav' } = {}, watch?: Watch) =>
+  makeFile(format, ['-i', path, '-ac', String(channels), '-ar', String(sampleRate), '-f', format], watch)
+
+export const toMp3 = (path: string, watch?: Watch) =>
+  makeFile(
+    'mp3',
+    ['-i', path, '-vn', '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
+    watch,
+    'error.audioConvertFailed',
+  )
+
+/** The picture of one file with the sound of another. */
+export const mergeVideoAudio = (video: string, audio: string, watch?: Watch) =>
+  makeFile(
+    'mp4',
+    ['-i', video, '-i', audio, ...lossless, '-map', '0:v:0', '-map', '1:a:0'],
+    watch,
+    'error.videoAudioSynthesisFailed',
+  )
+
+export function cutSegment(path: string, startMs: number, endMs: number, watch?: Watch) {
+  const duration = (endMs - startMs) / 1000
+  const span = ['-ss', String(startMs / 1000), '-t', String(duration)]
+  return makeFile('mp4', ['-i', path, ...span, ...lossless, '-avoid_negative_ts', 'make_zero'], { ...watch, duration })
+}
+
+/** Only of an mp4 file the picture is kept. */
+export function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watch) {
+  const extension = $mapi.file.ext(path)
+  const picture = extension === 'mp4' ? ['-filter:v', pictureTempo(ratio), '-preset', 'ultrafast'] : ['-vn']
+  return makeFile(extension, ['-i', path, ...picture, '-filter:a', tempoChain(ratio)], watch)
+}
+
+export async function concatAudio(paths: string[], watch?: Watch) {
+  if (!paths.length) throw new Fault(translate('error.noAudioProvided'))
+  const tail = ['-c', 'libmp3lame', '-b:a', '128k', '-ar', '44100', '-ac', '1']
+  return concat('mp3', paths, tail, watch, 'error.audioMergeFailed')
+}
+
+export async function concatVideos(paths: string[], watch?: Watch) {
+  if (!paths.length) throw new Error('No videos to concat')
+  return concat('mp4', paths, lossless, watch)
+}
+
+async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {
+  if (paths.length === 1) return paths[0]
+  const list = await $mapi.file.temp('txt')
+  await $mapi.file.write(list, paths.map(path => `file '${path.replaceAll("'", String.raw`'\''`)}'`).join('\n'))
+  try {
+    // Without the first argument a file that cannot be read ends the list, and nobody hears of it.
+    return await makeFile(extension, ['-xerror', '-f', 'concat', '-safe', '0', '-i', list, ...tail], watch, failure)
+  } finally {
+    await $mapi.file.clean([list])
+  }
+}

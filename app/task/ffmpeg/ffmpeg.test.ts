@@ -1,0 +1,81 @@
+import '../../../test/mapi'
+import { afterAll, expect, test } from 'vitest'
+import { describeMedia, openClips } from '../../../test/clips'
+import * as convert from './convert'
+import { mixAudioTimeline } from './mix'
+import { audioInfo, mediaDuration, videoCodecName, videoInfo } from './probe'
+import { runFfmpeg } from './run'
+
+const { clip, remove } = openClips()
+afterAll(remove)
+
+const quoted = `"it's" 数字人 & $(x) %d.mp4`
+
+test.concurrent.each<[what: string, make: () => Promise<string>, result: string]>([
+  [
+    'fits into its limits, turned',
+    () => convert.trimScaleVideo(clip('upright.mp4'), { heightMax: 100 }),
+    'h264 56x100 + aac, 2 s',
+  ],
+  [
+    'keeps its size, cut',
+    () => convert.trimScaleVideo(clip('odd.avi'), { durationMax: 1 }),
+    'mpeg4 322x182 + mp3, 1 s',
+  ],
+  ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
+  ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
+  [
+    'takes another sound',
+    () => convert.mergeVideoAudio(clip('silent.mp4'), clip('song.mp3')),
+    'h264 320x180 + aac, 2 s',
+  ],
+  ['is cut', () => convert.cutSegment(clip('no times.mkv'), 500, 1500), 'h264 320x180 + aac, 1 s'],
+  ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), { ratio: 0.25 }), 'h264 320x180, 8 s'],
+  ['is joined', () => convert.concatVideos([clip(quoted), clip(quoted)]), 'h264 320x180 + aac, 4 s'],
+  ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
+])('a video %s', async (_what, make, result) => {
+  expect(describeMedia(await make())).toBe(result)
+})
+
+test('clips are heard at their times, and faster where they are too long for their place', async () => {
+  const audio = clip('sound.flac')
+  const at = (start: number) => ({ start, end: start + 1000, text: '', audio })
+  const { output, mergeRecords } = await mixAudioTimeline([at(0), at(1000), at(4000)], 8000)
+  expect(describeMedia(output)).toBe('pcm_s16le, 6 s')
+  expect(mergeRecords.map(({ actualStart, actualEnd }) => [actualStart, actualEnd])).toEqual([
+    [0, 1000],
+    [1000, 3000],
+    [4000, 6000],
+  ])
+  expect(describeMedia((await mixAudioTimeline([at(3000)], 3000)).output)).toBe('pcm_s16le, 5 s')
+})
+
+test('a probe tells the length that only the container knows, and the picture as it is shown', async () => {
+  expect(await videoInfo(clip('no times.mkv'))).toMatchObject({
+    duration: expect.closeTo(2),
+    width: 320,
+    height: 180,
+    fps: 25,
+  })
+  expect(await videoInfo(clip('upright.mp4'))).toMatchObject({ width: 180, height: 320 })
+  expect(await audioInfo(clip('no times.mkv'))).toMatchObject({ sampleRate: 44100, channels: 1 })
+  expect(await mediaDuration(clip('sound.flac'), true)).toBe(2000)
+  expect(await videoCodecName(clip('odd.avi'))).toBe('mpeg4')
+  await expect(videoInfo(clip('song.mp3'))).rejects.toThrow('Could not retrieve video info')
+})
+
+test('a failure tells what was wrong and leaves no file; progress only ever grows', async () => {
+  const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
+  const before = await countFiles()
+  await expect(convert.toMp3(clip('silent.mp4'))).rejects.toThrow(
+    /FFmpeg error \(code 1\): .*does not contain any stream/s,
+  )
+  await expect(convert.concatVideos([clip(quoted), clip('empty.mp4')])).rejects.toThrow('FFmpeg')
+  expect(await countFiles()).toBe(before)
+
+  const parts: number[] = []
+  await runFfmpeg(['-re', '-i', clip('plain.mp4'), '-f', 'null', '-'], { onProgress: part => parts.push(part) })
+  expect(parts.length).toBeGreaterThan(1)
+  expect(parts).toEqual([...new Set(parts)].sort((one, other) => one - other))
+  expect(parts.at(-1)).toBe(1)
+})

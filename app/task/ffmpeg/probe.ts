@@ -1,0 +1,93 @@
+/** What a media file is. */
+import { Fault } from '../../../contract/fault'
+
+/** Seconds; pixels as the picture is shown, which for an upright phone video is not as it is stored. */
+export interface VideoProbe {
+  duration: number
+  width: number
+  height: number
+  fps: number
+}
+
+export interface AudioProbe {
+  duration: number
+  sampleRate: number
+  channels: number
+}
+
+type Fields = Record<string, any>
+
+/** As ffprobe tells it. The cover of a song is no picture. */
+export interface MediaStreams {
+  picture?: Fields
+  sound?: Fields
+  format: Fields
+}
+
+export const videoInfo = async (path: string) => videoFacts(await probeMedia(path))
+export const audioInfo = async (path: string) => audioFacts(await probeMedia(path))
+
+/** Seconds, or whole milliseconds. */
+export async function mediaDuration(path: string, inMs = false) {
+  const seconds = Number((await probeMedia(path)).format.duration)
+  if (!(seconds >= 0)) throw new Fault('Could not retrieve media duration')
+  return inMs ? Math.ceil(seconds * 1000) : seconds
+}
+
+export const videoCodecName = async (path: string): Promise<string> =>
+  (await probeMedia(path)).picture?.codec_name?.toLowerCase() ?? ''
+
+/** What cannot be read has no streams. */
+export async function probeMedia(path: string): Promise<MediaStreams> {
+  const args = ['-v', 'quiet', '-of', 'json', '-show_format', '-show_streams', path]
+  const answer = await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true }).catch(async error => {
+    if (!String(error).includes('failed with code')) throw error
+    if (!(await $mapi.file.exists(path))) throw new Fault(`FileNotFound: ${path}`)
+    return '{}'
+  })
+  const { streams = [], format = {} }: { streams?: Fields[]; format?: Fields } = JSON.parse(answer)
+  return {
+    format,
+    picture: streams.find(stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic),
+    sound: streams.find(stream => stream.codec_type === 'audio'),
+  }
+}
+
+export function videoFacts({ picture, format }: MediaStreams): VideoProbe {
+  if (!picture) throw new Fault('Could not retrieve video info')
+  const { width, height } = picture
+  const angles = [picture.tags?.rotate, ...(picture.side_data_list ?? []).map((data: Fields) => data.rotation)]
+  const isTurned = angles.some(angle => Math.abs(Number(angle)) % 180 === 90)
+  return finite('Invalid video info data', {
+    duration: lengthOf(picture, format),
+    width: isTurned ? height : width,
+    height: isTurned ? width : height,
+    fps: frameRate(picture),
+  })
+}
+
+export function audioFacts({ sound, format }: MediaStreams): AudioProbe {
+  if (!sound) throw new Fault('Could not retrieve audio info')
+  return finite('Invalid audio info data', {
+    duration: lengthOf(sound, format),
+    sampleRate: Number(sound.sample_rate),
+    channels: sound.channels,
+  })
+}
+
+/** Some containers know only their own length, not that of each stream. */
+const lengthOf = (stream: Fields, format: Fields) => Number(stream.duration ?? format.duration)
+
+/** Where frames come at varying times the first rate may be that of the clock; no camera is that fast. */
+function frameRate({ r_frame_rate, avg_frame_rate }: Fields) {
+  const [steady, average] = [r_frame_rate, avg_frame_rate].map(rate => {
+    const [count, seconds = 1] = String(rate).split('/').map(Number)
+    return count / seconds
+  })
+  return steady > 300 ? average : steady
+}
+
+function finite<T extends object>(failure: string, values: T) {
+  if (!Object.values(values).every(Number.isFinite)) throw new Fault(failure)
+  return values
+}

@@ -1,0 +1,35 @@
+/** Plays a whole video faster or slower. */
+import { pass, defineRunner } from '../defineRunner'
+import { evenPicture, lossless, pictureTempo, tempoChain, videoFilter } from '../ffmpeg/arguments'
+import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { makeFile, type Watch } from '../ffmpeg/run'
+
+interface Ask {
+  video: string
+  speed: number
+}
+
+interface Job {
+  Prepare: VideoProbe
+  Config: void
+  Render: { file: string }
+}
+
+export const videoSpeed = defineRunner<Ask, Job>({
+  biz: 'VideoSpeed',
+  steps: {
+    Prepare: ({ ask }) => videoInfo(ask.video),
+    Config: pass,
+    Render: async ({ ask, job, watch }) => ({ file: await videoSpeedExecute(ask, job.Prepare, watch) }),
+  },
+  result: ({ Render }) => ({ url: Render.file }),
+  outputs: { video: 'url' },
+})
+
+function videoSpeedExecute(ask: Ask, source: VideoProbe, watch: Watch) {
+  const speed = ask.speed || 1
+  const picture = [...(speed === 1 ? [] : [pictureTempo(speed)]), ...evenPicture(source)]
+  const sound = speed === 1 ? [] : ['-af', tempoChain(speed)]
+  const args = ['-i', ask.video, ...videoFilter(...picture), ...sound, ...lossless]
+  return makeFile('mp4', args, { ...watch, duration: source.duration / speed })
+}
