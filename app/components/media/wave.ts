@@ -7,10 +7,10 @@ import { firstCrop } from '../../lib/audioBuffer'
 const look = { height: 40, barWidth: 2, barGap: 2, barRadius: 1, cursorWidth: 0 }
 
 /** The canvas knows no tokens, so it gets their values, and gets them again when the theme changes. */
-function createView(container: HTMLElement, what: Partial<WaveSurferOptions> = {}) {
+function createView(container: HTMLElement, wave: string, what: Partial<WaveSurferOptions> = {}) {
   const colors = () => {
     const style = getComputedStyle(document.documentElement)
-    return { waveColor: style.getPropertyValue('--line-field'), progressColor: style.getPropertyValue('--accent') }
+    return { waveColor: style.getPropertyValue(wave), progressColor: style.getPropertyValue('--accent') }
   }
   const view = WaveSurfer.create({ container, ...look, ...colors(), ...what })
   const theme = new MutationObserver(() => view.setOptions(colors()))
@@ -22,7 +22,7 @@ function createView(container: HTMLElement, what: Partial<WaveSurferOptions> = {
 /** Follows the audio element, and plays it from where it is clicked. */
 export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound: AudioBuffer) {
   const peaks = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-  const view = createView(container, { media: audio, peaks, duration: sound.duration })
+  const view = createView(container, '--line-field', { media: audio, peaks, duration: sound.duration })
   const loaded = new Promise<void>(resolve => view.once('ready', () => resolve()))
   const regions = view.registerPlugin(RegionsPlugin.create())
   const tint = (color: string) => `color-mix(in srgb, var(${color}) 22%, transparent)`
@@ -54,7 +54,7 @@ export async function recordWave(
   deviceId: string,
   on: { progress: (ms: number) => void; end: (recording: Blob) => void },
 ) {
-  const view = createView(container)
+  const view = createView(container, '--accent')
   const recorder = view.registerPlugin(RecordPlugin.create({ renderRecordedAudio: false, scrollingWaveform: false }))
   recorder.on('record-progress', on.progress)
   recorder.on('record-end', recording => {
