@@ -95,8 +95,9 @@ export const useServerStore = defineStore('server', () => {
 
   async function add(record: ServerRecord) {
     if (findStored(record)) return
-    stored.value.unshift(record)
+    // What could not be stored is not shown either.
     await $mapi.server.saveRecord(record)
+    if (!findStored(record)) stored.value.unshift(record)
   }
 
   async function save(record: ServerRecord) {
