@@ -8,9 +8,9 @@ const { text, param } = modelConfig
 
 // The Mandarin voice also reads English words within a Chinese text.
 const language = /\p{Script=Han}/u.test(text) ? 'cmn' : 'en'
-const voice = `${language}+${param.speaker ?? 'm3'}`
-const wordsPerMinute = Math.round(175 * (param.speed ?? 1))
-const volume = setting?.volume || 100
+const voice = `${language}+${param.speaker || 'Andy'}`
+const wordsPerMinute = Math.round(175 * (param.speed || 1))
+const volume = setting.volume || 100
 
 // Velmora copies the result to where it keeps such files, and empties the folder of the task file from time to time.
 const sound = taskFile.replace(/json$/, 'wav')
@@ -18,10 +18,10 @@ const sound = taskFile.replace(/json$/, 'wav')
 try {
   const options = ['-v', voice, '-s', wordsPerMinute, '-a', volume, '-w', sound].map(String)
   execFileSync('espeak-ng', ['--stdin', ...options], { input: text })
-  if (!existsSync(sound)) throw new Error('there is nothing to speak')
-  report({ url: sound })
+  report(existsSync(sound) ? { url: sound } : { error: 'There is nothing to speak.' })
 } catch (error) {
-  report({ error: `espeak-ng: ${error.message}` })
+  const missing = 'The program espeak-ng is missing. On Debian and Ubuntu: apt install espeak-ng'
+  report({ error: error.code === 'ENOENT' ? missing : error.message })
 }
 
 // This line is all that Velmora reads of the output. The rest goes to the server's log.
