@@ -2,7 +2,7 @@
  * The pages of the main window, a line each. A page that stands here is in the navigation, and Home has the cards and
  * figures of its areas.
  */
-import { mdiCogOutline, mdiHomeVariantOutline, mdiServerOutline } from '@mdi/js'
+import { mdiCogOutline, mdiHomeVariantOutline, mdiServerOutline, mdiToolboxOutline } from '@mdi/js'
 import type { Component } from 'vue'
 import type { TextKey } from './lang'
 import type { AreaName } from './page/home/areas'
@@ -19,6 +19,12 @@ const entry = (icon: string, label: TextKey) => ({ icon, label })
 
 export const pages: AppPage[] = [
   { path: '/', entry: entry(mdiHomeVariantOutline, 'nav.home'), load: () => import('./page/home/Home.vue') },
+  {
+    path: '/tool',
+    entry: entry(mdiToolboxOutline, 'nav.tool'),
+    areas: ['tool'],
+    load: () => import('./tool/Tool.vue'),
+  },
   { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./page/server/Server.vue') },
   { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./page/setting/Setting.vue') },
 ]

@@ -1,8 +1,8 @@
-/** Calls back whenever a task of the kind changes, as long as the component is shown. */
+/** Hears of every change of a kind's tasks as long as the component is shown. */
 import { onMounted, onUnmounted } from 'vue'
 import { offChange, onChange, type ChangeListener } from './change'
 
-export function useTaskChange(biz: string, callback: ChangeListener) {
-  onMounted(() => onChange(biz, callback))
-  onUnmounted(() => offChange(biz, callback))
+export function useTaskChange(biz: string, listener: ChangeListener) {
+  onMounted(() => onChange(biz, listener))
+  onUnmounted(() => offChange(biz, listener))
 }

@@ -1,0 +1,105 @@
+/**
+ * How a tool looks: its place in the lists, its form, the card of its tasks. The frame draws all of it from this data;
+ * what data cannot say is a component of the tool's own. `docs/adding-a-tool.md` shows how to add one.
+ */
+import type { Component, VNodeChild } from 'vue'
+import { translate, type TextKey } from '../lang'
+import type { Runner } from '../task/defineRunner'
+
+/** A text of the catalogue, or one with values in it. */
+export type Label = TextKey | (() => string)
+export const say = (label: Label) => (typeof label === 'function' ? label() : translate(label))
+
+/** A file that the user chooses. */
+export interface ToolInput {
+  icon: string
+  /** The tooltip of the icon. */
+  label: Label
+  /** Stands before the button that chooses. */
+  caption?: Label
+  /** Extensions in lower case, without the point. */
+  accept: string[]
+  /** Asks for the file when there is none. Without it the task can do without the file. */
+  missing?: TextKey
+}
+
+/** A value that the user sets. */
+export interface ToolParam<Value = any> {
+  type: 'inputNumber' | 'slider' | 'select' | 'radio' | 'switch'
+  icon: string
+  /** The tooltip of the icon. */
+  label: TextKey
+  /** Stands before the control. */
+  caption?: TextKey
+  placeholder?: TextKey
+  /** What the value is until the user sets it. */
+  start: Value
+  /** These bind the control only: a workflow or a test may give other values. */
+  min?: number
+  max?: number
+  step?: number
+  /** Decimals that are shown. */
+  precision?: number
+  options?: { value: Value; label: Label }[]
+  /** Buttons that set the value, by what stands on them. */
+  presets?: Record<string, Value>
+  /** What holds for every value. A number must be one in any case. */
+  isValid?: (value: Value) => boolean
+  /** What the user reads when the value is not valid. */
+  invalid?: TextKey
+}
+
+export type ParamValues = Record<string, any>
+
+/** What every form for values offers to the frame. */
+export interface ParamForm {
+  /** Answers nothing when a value is not valid, after telling the user. */
+  getValue(): Promise<ParamValues | undefined>
+  /** Takes the values that it knows and leaves the others as they are. */
+  setValue(values: ParamValues): void
+}
+
+/** A row of the task's card. */
+export interface CardRow<Ask, Job> {
+  /** When the task has done this step there is something to see. */
+  step: keyof Job & string
+  icon: string
+  label: TextKey
+  /** `show.ts` has what most rows show. */
+  show(task: { ask: Ask; job: Job }): VNodeChild
+}
+
+/** What lists of tools show of each. */
+export interface AppCatalogueEntry {
+  /** The task kind. */
+  name: string
+  titleKey: TextKey
+  descriptionKey: TextKey
+  icon: string
+  color: string
+}
+
+interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry, 'name'> {
+  runner: Runner<Ask, Job>
+  /** The head of the tool's page, and the steps that its guide names. Each step has a second text, ending in "Desc". */
+  page: { title: TextKey; description: TextKey; guide: TextKey[] }
+  inputs: Record<Input, ToolInput>
+  /** The task's title. By default it is the name of the first file. */
+  taskTitle?: () => string
+  card: CardRow<Ask, Job>[]
+  /** The fields of the task's result whose files can be saved. */
+  downloads?: string[]
+  /** The card tells how long the task has worked only until it has ended. */
+  timeAtWorkOnly?: boolean
+}
+
+/** All that is asked for beside files: as data, or in a form of the tool's own. */
+type Params<Ask, Input extends keyof Ask> =
+  | { params: { [Name in Exclude<keyof Ask, Input>]: ToolParam<Ask[Name]> }; form?: undefined }
+  | { form: Component; params?: undefined }
+
+export type Tool = AppCatalogueEntry & Look<any, any, any> & { params?: Record<string, ToolParam>; form?: Component }
+
+export const defineTool = <Ask, Job, Input extends keyof Ask>(
+  tool: Look<Ask, Job, Input> & Params<Ask, Input>,
+): Tool => ({ ...(tool as unknown as Tool), name: tool.runner.biz })

@@ -1,0 +1,39 @@
+import { mdiClockOutline, mdiCogOutline, mdiSpeedometer, mdiVideoOutline } from '@mdi/js'
+import { videoSpeed as runner } from '../../../app/task/runner/VideoSpeed'
+import { defineTool } from '../../../app/tool/defineTool'
+import { tags, video, videoTags } from '../../../app/tool/show'
+
+export const videoSpeed = defineTool({
+  runner,
+  icon: mdiSpeedometer,
+  color: '#84cc16',
+  titleKey: 'app.videoSpeed',
+  descriptionKey: 'app.videoSpeedDesc',
+  page: {
+    title: 'app.videoSpeedTitle',
+    description: 'app.videoSpeedDesc',
+    guide: ['app.videoSpeedStepSelectVideo', 'app.videoSpeedStepSetSpeed', 'app.videoSpeedStepGenerateVideo'],
+  },
+  inputs: {
+    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+  },
+  params: {
+    speed: {
+      ...{
+        type: 'inputNumber',
+        icon: mdiClockOutline,
+        label: 'common.playbackSpeed',
+        placeholder: 'common.customSpeed',
+      },
+      ...{ start: 1, min: 0.1, max: 10, step: 0.1, precision: 2 },
+      presets: { '0.25x': 0.25, '0.5x': 0.5, '0.75x': 0.75, '1x': 1, '1.25x': 1.25, '1.5x': 1.5, '2x': 2, '3x': 3 },
+      isValid: speed => speed > 0,
+      invalid: 'error.validPlaybackSpeed',
+    },
+  },
+  card: [
+    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    { step: 'Config', icon: mdiCogOutline, label: 'common.speedConfig', show: ({ ask }) => tags(`${ask.speed}x`) },
+    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => video(job.Render.file) },
+  ],
+})
