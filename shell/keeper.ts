@@ -61,7 +61,7 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
     page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     page.send('Runtime.runIfWaitingForDebugger'),
     browser.send('Browser.grantPermissions', {
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite', 'windowManagement'],
+      permissions: ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'windowManagement'],
     }),
   ])
   const run = (script: string) => runScript(page, script)
