@@ -1,7 +1,7 @@
 /** The waveform of an audio player: drawn from decoded sound, with a part of it to crop, or live from a microphone. */
 import WaveSurfer, { type WaveSurferOptions } from 'wavesurfer.js'
 import RecordPlugin from 'wavesurfer.js/dist/plugins/record.js'
-import RegionsPlugin from 'wavesurfer.js/dist/plugins/regions.js'
+import RegionsPlugin, { type Region } from 'wavesurfer.js/dist/plugins/regions.js'
 import { firstCrop } from '../../lib/audioBuffer'
 
 const look = { height: 40, barWidth: 2, barGap: 2, barRadius: 1, cursorWidth: 0 }
@@ -28,15 +28,16 @@ export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound:
   const tint = (color: string) => `color-mix(in srgb, var(${color}) 22%, transparent)`
   view.on('interaction', () => void audio.play())
   regions.enableDragSelection({ color: tint('--ink-3') })
+  let crop: Region | undefined
 
   return {
     async startCrop() {
       await loaded
       regions.clearRegions()
-      regions.addRegion({ ...firstCrop(sound.duration), color: tint('--accent'), drag: true, resize: true })
+      crop = regions.addRegion({ ...firstCrop(sound.duration), color: tint('--accent'), drag: true, resize: true })
     },
     /** Seconds. */
-    cropped: () => regions.getRegions()[0],
+    cropped: () => crop,
     end: () => view.destroy(),
   }
 }
