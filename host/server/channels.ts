@@ -75,6 +75,6 @@ answer<ServerRequests>({
       return { code: -1, msg: faultText(thrown) }
     }
   },
-  'server:saveRecord': (_from, record) => saveRecord(record),
+  'server:saveRecord': (_from, record) => saveRecord(record, 'first'),
   'server:removeRecord': (_from, key) => void removeRecord(key),
 })

@@ -1,4 +1,5 @@
 /** What passes between the host and the programs of a model package: task files out, result markers back. */
+import { writeFileSync } from 'node:fs'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionData } from '../../contract/record'
 import { mainTranslate } from '../lang'
@@ -29,7 +30,7 @@ export function taskModelConfig(name: ModelFunctionName, data: ServerFunctionDat
 
 export async function launcherPrepareConfigJson(config: object): Promise<string> {
   const path = await file.temp('json')
-  await file.write(path, JSON.stringify(config))
+  writeFileSync(path, JSON.stringify(config))
   return path
 }
 

@@ -9,11 +9,14 @@ export function listRecords(): ServerRecord[] {
   return [...(storage.get('server', 'records', []) ?? [])]
 }
 
-/** Replaces the record of the same name and version where it stands, or adds it at the end. */
-export function saveRecord(record: ServerRecord) {
+/** Replaces the record of the same name and version where it stands, or adds it at one end of the list. */
+export function saveRecord(record: ServerRecord, end: 'first' | 'last' = 'last') {
   const records = listRecords()
   const place = records.findIndex(stored => keyOf(stored) === keyOf(record))
-  storage.set('server', 'records', place < 0 ? [...records, record] : records.with(place, record))
+  if (place >= 0) records[place] = record
+  else if (end === 'first') records.unshift(record)
+  else records.push(record)
+  storage.set('server', 'records', records)
 }
 
 /** Takes the server's key, which is its name and version joined by "|". Answers how many records have left the list. */

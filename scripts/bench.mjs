@@ -1,0 +1,183 @@
+/**
+ * `npm run bench` prints how fast things are on this machine, one line a figure; `npm run bench copy model` only those.
+ * For a new figure add a function to `benches` that measures and prints.
+ */
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { chromium } from 'playwright-core'
+import { runnerImport } from 'vite'
+import { prepare, root } from './prepare.mjs'
+import { virtualScreen } from './screen.mjs'
+
+await prepare({ build: true, tests: true })
+const load = async path => (await runnerImport(join(root, path), { configFile: false, logLevel: 'error' })).module
+const { startApplication, until } = await load('test/application.ts')
+const { findBrowser } = await load('shell/browser.ts')
+const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
+
+const benches = {
+  async start() {
+    let splash = Infinity
+    const { main, bare } = await best({
+      async main() {
+        const application = await startApplication()
+        splash = Math.min(splash, (await drawn(await application.page('splash'))) - application.started)
+        const main = (await drawn(await application.page('index'))) - application.started
+        await application.stop()
+        return main
+      },
+      bare: startBrowser,
+    })
+    print('Start to splash drawn', splash, { 'bare browser window': bare })
+    print('Start to main page drawn', main, { 'bare browser window': bare })
+  },
+
+  async settings() {
+    const read = async () => {
+      for (let i = 0; i < 1000; i++) await $mapi.config.get('lang')
+    }
+    print('1,000 settings read by a page', await inPage(read))
+  },
+
+  async idle() {
+    const { host } = await application()
+    await pause(20_000) // what a start leaves to clear away is done by then
+    const before = processorTime(host.pid)
+    await pause(10_000)
+    print('Processor time in 10 s of idling', processorTime(host.pid) - before)
+  },
+
+  async copy() {
+    const [source, target] = [join(folder, 'source'), join(folder, 'target')]
+    for (let i = 0; i < 10; i++) writeFileSync(source, Buffer.alloc(1e8, i), { flag: 'a' })
+    const { page, cp } = await best({
+      page: () => inPage(([source, target]) => $mapi.file.copy(source, target, { overwrite: true }), [source, target]),
+      cp: () => timed(() => spawnSync('cp', [source, target])),
+    })
+    print('1 GB copied by a page', page, { cp })
+  },
+
+  async database() {
+    const insert = async () => {
+      const sql = 'INSERT INTO data_storage (biz, title, content) VALUES (?, ?, ?)'
+      for (let i = 0; i < 10_000; i++) await $mapi.db.insert(sql, ['Bench', `Row ${i}`, '{"url":"/hub/a.wav"}'])
+    }
+    print('10,000 rows inserted by a page', await inPage(insert))
+    print('10,000 rows listed', await inPage(() => $mapi.db.select('SELECT * FROM data_storage')))
+  },
+
+  async model() {
+    const localPath = join(root, 'test/packages/nine')
+    const setting = { soundTts: { url: '/a.wav' } }
+    const more = { name: 'nine', version: '1', type: 'localDir', logFile: 'logs/nine.log', eventChannelName: 'bench' }
+    const task = join(folder, 'task.json')
+    writeFileSync(task, JSON.stringify({ id: '1', modelConfig: { type: 'soundTts' }, setting }))
+    const env = { ...process.env, VELMORA_SERVER_PLACEHOLDER_CONFIG: task }
+    const call = server => $mapi.server.callFunction(server, 'soundTts', { id: '1', text: 'a', param: {} })
+    const { page, hand } = await best({
+      page: () => inPage(call, { localPath, setting, config: {}, ...more }),
+      hand: () => timed(() => spawnSync('node answer.mjs', { cwd: localPath, env, shell: true })),
+    })
+    print('Call of a model whose program does nothing', page, { 'program by hand': hand })
+  },
+}
+
+/** In milliseconds. */
+function print(name, time, beside = {}) {
+  const shown = time => `${Math.round(time).toLocaleString('en')} ms`
+  const others = Object.entries(beside).map(
+    ([name, other]) => `${name} ${shown(other)}, ${(time / other).toFixed(2)} times`,
+  )
+  console.log([name.padEnd(44), shown(time).padStart(10), ...others].join('   '))
+}
+
+/** Goes through the ways in turn, several times, since a machine has moods; answers the least time of each. */
+async function best(ways, rounds = 4) {
+  const least = {}
+  for (let i = 0; i < rounds; i++)
+    for (const [name, way] of Object.entries(ways)) least[name] = Math.min(least[name] ?? Infinity, await way())
+  return least
+}
+
+async function timed(work) {
+  const begin = performance.now()
+  await work()
+  return performance.now() - begin
+}
+
+let running
+const application = () => (running ??= startApplication())
+
+/**
+ * How long the main window's page takes for it. The work should move no large bytes between the page and its process:
+ * the driver that we attach would get a copy of them.
+ */
+async function inPage(work, argument) {
+  const page = await (await application()).page('index')
+  await page.waitForFunction(() => globalThis.$mapi)
+  const call = `(${work})(${JSON.stringify(argument)})`
+  return page.evaluate(
+    `(async () => { const begin = performance.now(); await ${call}; return performance.now() - begin })()`,
+  )
+}
+
+/** When the page showed something for the first time, on the system's clock. */
+async function drawn(page) {
+  const paint = await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint')[0]?.startTime)
+  return (await page.evaluate(() => performance.timeOrigin)) + (await paint.jsonValue())
+}
+
+/** Answers how long the browser takes to a window with one word in it. */
+async function startBrowser() {
+  const profile = mkdtempSync(join(folder, 'profile-'))
+  const file = join(profile, 'page.html')
+  writeFileSync(file, 'Hello')
+  const screen = await virtualScreen()
+  const args = [
+    '--no-first-run',
+    '--remote-debugging-port=0',
+    `--user-data-dir=${profile}`,
+    `--app=${pathToFileURL(file)}`,
+  ]
+  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
+  const begin = Date.now()
+  const child = spawn(findBrowser(), args, { stdio: 'ignore', env: { ...process.env, ...screen.env } })
+  const portFile = join(profile, 'DevToolsActivePort')
+  const port = await until('the browser', () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0])
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const time = (await drawn(browser.contexts()[0].pages()[0])) - begin
+  await browser.close()
+  const ended = new Promise(resolve => child.once('exit', resolve))
+  child.kill()
+  await ended
+  screen.end()
+  return time
+}
+
+/** What a process and all below it have used so far. Linux counts it in hundredths of a second. */
+function processorTime(pid) {
+  const all = readdirSync('/proc').flatMap(name => {
+    try {
+      const fields = readFileSync(`/proc/${Number(name)}/stat`, 'utf8')
+        .split(') ')
+        .at(-1)
+        .split(' ')
+      return { pid: Number(name), parent: Number(fields[1]), time: 10 * (Number(fields[11]) + Number(fields[12])) }
+    } catch {
+      return []
+    }
+  })
+  const sum = ({ pid, time }) =>
+    all.filter(one => one.parent === pid).reduce((total, child) => total + sum(child), time)
+  return sum(all.find(one => one.pid === pid))
+}
+
+const wanted = process.argv.slice(2)
+for (const name of wanted.length ? wanted : Object.keys(benches)) await benches[name]()
+await (await running)?.stop()
+rmSync(folder, { recursive: true })
+process.exit()
