@@ -1,7 +1,8 @@
+import { existsSync } from 'node:fs'
 import { dirname, relative } from 'node:path/posix'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
-import { AppConfig } from './contract/config'
+import { AppConfig } from './contract/config.ts'
 
 /** Writes the application's name, version and slogan into the pages. */
 const identity: Plugin = {
@@ -26,11 +27,24 @@ const bridge: Plugin = {
   },
 }
 
+/** Brings the styles of just those controls of the kit that are used, in a layer below all styles of our own. */
+const kitStyles: Plugin = {
+  name: 'kit-styles',
+  transform(code, id) {
+    if (id.includes('/theme-chalk/')) return `@layer ground, kit; @layer kit {${code.replace(/@charset[^;]*;/, '')}}`
+    const [, names = ''] = /import \{([^}]*)\} from ['"]element-plus['"]/.exec(code) ?? []
+    const styles = [...names.matchAll(/\bEl([A-Z]\w+)/g)]
+      .map(([, name]) => `element-plus/es/components/${name.replace(/\B[A-Z]/g, '-$&').toLowerCase()}/style/css`)
+      .filter(style => existsSync(`node_modules/${style}.mjs`))
+    return styles.map(style => `import '${style}'\n`).join('') + code
+  },
+}
+
 /** The pages. They are opened from file://, so every address in them is relative. */
 export default defineConfig({
   root: 'app',
   base: './',
-  plugins: [identity, bridge, vue()],
+  plugins: [identity, bridge, vue(), kitStyles],
   build: {
     outDir: '../dist',
     emptyOutDir: true,
