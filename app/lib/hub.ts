@@ -32,7 +32,9 @@ async function saveDownload(address: string) {
 
 const skip = (file: string, error: string) => void $mapi.log.error('hubSaveOneFile.skip', { file, error })
 
-const isFile = async (path: string) => (await $mapi.file.exists(path)) && !(await $mapi.file.isDirectory(path))
+/** A relative path would name whatever lies where the application was started. */
+const isFile = async (path: string) =>
+  /^([a-z]:)?[/\\]/i.test(path) && (await $mapi.file.exists(path)) && !(await $mapi.file.isDirectory(path))
 
 /** Fields that hold words, never a file. */
 const wordFields = ['text', 'records', 'msg', 'error', 'prompt', 'title', 'description', 'name']

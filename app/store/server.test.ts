@@ -155,5 +155,5 @@ test('a package goes with its record, and nothing else of the disk does', async 
   expect(__page.channel).not.toHaveProperty(eventChannelName)
   expect(existsSync(patient) || existsSync(join(dataRoot, 'model', 'resident'))).toBe(false)
   const stored = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
-  expect(stored.map(({ name }) => name)).toEqual(expect.not.arrayContaining(['patient', 'bad']))
+  expect(stored.map(({ name }) => name)).toEqual(['comfy', 'none'])
 })

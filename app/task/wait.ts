@@ -36,12 +36,16 @@ export async function waitTaskResult(
   return () =>
     new Promise(resolve => {
       let ended = false
-      async function check() {
+      let turn = Promise.resolve()
+      // One look after the other, so that `onSuccess` is called once.
+      const check = () => (turn = turn.then(lookOnce))
+      async function lookOnce() {
+        if (ended) return
         const end = await look().catch(error => ({
           code: -1,
           msg: faultText(error) || translate('error.getTaskFailed'),
         }))
-        if (!end || ended) return
+        if (!end) return
         ended = true
         offChange(first!.biz, listener)
         resolve(end)

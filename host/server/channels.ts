@@ -19,7 +19,8 @@ import {
 async function operate(server: ServerInfo, name: 'start' | 'ping' | 'stop' | 'cancel' | 'config'): Promise<any> {
   const module = await getModule(server)
   try {
-    return await module[name]!()
+    if (!module[name]) throw new Fault(`MethodNotFound : ${name}`)
+    return await module[name]()
   } catch (thrown) {
     log.error(`mapi.server.${name}.error`, errorToText(thrown))
     throw new Fault(faultText(thrown))

@@ -1,0 +1,50 @@
+import { dataRoot } from '../../test/mapi'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { DataStorageService } from './dataStorage'
+import { hubSaveOneFile, hubSaveResultFiles } from './hub'
+
+const sound = join(dataRoot, 'sound.wav')
+const inHub = expect.stringMatching(`^${dataRoot}/hub/.*\\.wav$`)
+beforeAll(() => writeFileSync(sound, 'sound'))
+
+test.each<[string, definitions: { name: string; type: any }[] | null, saved: object]>([
+  [
+    'all that are files',
+    null,
+    { file: inHub, parts: [{ file: inHub }], other: inHub, text: sound, word: 'package.json' },
+  ],
+  ['those that the model calls files', [{ name: 'file', type: 'file' }], { file: inHub, other: sound, text: sound }],
+])('of a result %s are kept', async (_, definitions, saved) => {
+  const result = { file: sound, parts: [{ file: sound }], other: sound, text: sound, word: 'package.json' }
+  expect(await hubSaveResultFiles(result, definitions)).toMatchObject(saved)
+})
+
+test('a result on the web is fetched; without it its address stays', async () => {
+  const server = createServer(({ url }, response) => response.writeHead(url === '/a.wav' ? 200 : 404).end('web'))
+  onTestFinished(() => void server.close())
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  expect(readFileSync(await hubSaveOneFile(`${address}/a.wav`), 'utf8')).toBe('web')
+  expect(await hubSaveOneFile(`${address}/none.wav`)).toBe(`${address}/none.wav`)
+})
+
+test('a file that cannot be kept is no success', async () => {
+  await $mapi.config.set('hubRoot', join(sound, 'no-folder'))
+  onTestFinished(() => $mapi.config.set('hubRoot', ''))
+  await expect(hubSaveOneFile(sound)).rejects.toThrow()
+})
+
+test('the file of a stored record goes with the last record that names it', async () => {
+  const url = await hubSaveOneFile(sound)
+  for (const title of ['one', 'two']) await DataStorageService.add('Voice', { title, content: { url } })
+  const [two, one] = await DataStorageService.list('Voice')
+  expect([one.title, two.content]).toEqual(['one', { url }])
+  await DataStorageService.delete(one)
+  expect(existsSync(url)).toBe(true)
+  await DataStorageService.delete(two)
+  expect([existsSync(url), await DataStorageService.count('Voice')]).toEqual([false, 0])
+})
