@@ -1,11 +1,19 @@
 /** Every tool, a line each, in the groups and the order in which they are listed. */
+import { audioNormal } from '../../pages/Apps/AudioNormal/tool'
+import { ffmpeg } from '../../pages/Apps/Ffmpeg/tool'
+import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import type { TextKey } from '../lang'
 import type { Tool } from './defineTool'
 
-export const videoAppList = [videoSpeed]
+export const soundAppList = [audioNormal]
+export const videoAppList = [videoSpeed, mediaFormatConvert, ffmpeg]
 
-export const appGroups: { title: TextKey; apps: Tool[] }[] = [{ title: 'tool.videoProcessing', apps: videoAppList }]
+/** As the Tool page lists them. */
+export const appGroups: { title: TextKey; apps: Tool[] }[] = [
+  { title: 'tool.soundProcessing', apps: soundAppList },
+  { title: 'tool.videoProcessing', apps: videoAppList },
+]
 
-/** With the address of each one's page. */
-export const allAppList = appGroups.flatMap(({ apps }) => apps).map(app => ({ ...app, url: `/tool?tab=${app.name}` }))
+/** All of them, each with the address of its page. */
+export const allAppList = [...soundAppList, ...videoAppList].map(app => ({ ...app, url: `/tool?tab=${app.name}` }))

@@ -81,7 +81,7 @@ export interface AppCatalogueEntry {
 
 interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry, 'name'> {
   runner: Runner<Ask, Job>
-  /** The head of the tool's page, and the steps that its guide names. Each step has a second text, ending in "Desc". */
+  /** The head of the tool's page, and what the user does there, step by step. */
   page: { title: TextKey; description: TextKey; guide: TextKey[] }
   inputs: Record<Input, ToolInput>
   /** The task's title. By default it is the name of the first file. */

@@ -4,14 +4,19 @@ import AudioInfo from '../components/media/AudioInfo.vue'
 import AudioPlayer from '../components/media/AudioPlayer.vue'
 import VideoInfo from '../components/media/VideoInfo.vue'
 import VideoPreviewBox from '../components/media/VideoPreviewBox.vue'
+import { FileUtil } from '../lib/file'
 import type { AudioProbe, VideoProbe } from '../task/ffmpeg/probe'
 
-export const videoTags = (data: VideoProbe) => h(VideoInfo, { data })
+export const videoTags = (data: Partial<VideoProbe>) => h(VideoInfo, { data })
 
 export const audioTags = ({ duration, channels, sampleRate }: AudioProbe) =>
   h(AudioInfo, { data: { audioDuration: duration, audioChannels: channels, audioSampleRate: sampleRate } })
 
 export const tags = (...texts: string[]) => texts.map(text => h('span', { class: 'tag', key: text }, text))
 
-export const video = (url: string) => h(VideoPreviewBox, { url })
-export const audio = (url: string) => h(AudioPlayer, { url })
+/** A file that is no media file is not played. */
+export function player(file: string) {
+  const extension = FileUtil.getExt(file)
+  if (['mp3', 'wav', 'flac', 'aac', 'ogg', 'm4a'].includes(extension)) return h(AudioPlayer, { url: file })
+  if (['mp4', 'webm', 'mkv', 'mov'].includes(extension)) return h(VideoPreviewBox, { url: file })
+}

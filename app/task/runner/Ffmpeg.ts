@@ -2,8 +2,8 @@
 import { defineRunner } from '../defineRunner'
 import { checkFile, runFfmpeg } from '../ffmpeg/run'
 
-const numbers = [1, 2, 3, 4, 5] as const
-type InputName = `input${(typeof numbers)[number]}`
+export const numbers = [1, 2, 3, 4, 5] as const
+export type InputName = `input${(typeof numbers)[number]}`
 
 /** Each command is one argument. "{input1:mp4}" in it stands for a chosen file, "{output1:mp3}" for a new one. */
 type Ask = Record<InputName, string> & { commands: string[] }

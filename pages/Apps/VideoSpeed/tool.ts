@@ -1,7 +1,7 @@
 import { mdiClockOutline, mdiCogOutline, mdiSpeedometer, mdiVideoOutline } from '@mdi/js'
 import { videoSpeed as runner } from '../../../app/task/runner/VideoSpeed'
 import { defineTool } from '../../../app/tool/defineTool'
-import { tags, video, videoTags } from '../../../app/tool/show'
+import { player, tags, videoTags } from '../../../app/tool/show'
 
 export const videoSpeed = defineTool({
   runner,
@@ -34,6 +34,6 @@ export const videoSpeed = defineTool({
   card: [
     { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
     { step: 'Config', icon: mdiCogOutline, label: 'common.speedConfig', show: ({ ask }) => tags(`${ask.speed}x`) },
-    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => video(job.Render.file) },
+    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
   ],
 })
