@@ -2,7 +2,13 @@
  * The pages of the main window, a line each. A page that stands here is in the navigation, and Home has the cards and
  * figures of its areas.
  */
-import { mdiCogOutline, mdiHomeVariantOutline, mdiServerOutline, mdiToolboxOutline } from '@mdi/js'
+import {
+  mdiAccountCircleOutline,
+  mdiCogOutline,
+  mdiHomeVariantOutline,
+  mdiServerOutline,
+  mdiToolboxOutline,
+} from '@mdi/js'
 import type { Component } from 'vue'
 import type { TextKey } from './lang'
 import type { AreaName } from './page/home/areas'
@@ -24,6 +30,12 @@ export const pages: AppPage[] = [
     entry: entry(mdiToolboxOutline, 'nav.tool'),
     areas: ['tool'],
     load: () => import('./tool/Tool.vue'),
+  },
+  {
+    path: '/video',
+    entry: entry(mdiAccountCircleOutline, 'nav.video'),
+    areas: ['soundGenerate'],
+    load: () => import('./page/video/Video.vue'),
   },
   { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./page/server/Server.vue') },
   { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./page/setting/Setting.vue') },

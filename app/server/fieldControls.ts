@@ -4,6 +4,8 @@ import type { Component } from 'vue'
 import type { ParamDefinition } from '../../contract/record'
 import AudioSelector from '../components/AudioSelector.vue'
 import FileSelector from '../components/FileSelector.vue'
+import SoundPromptSelector from '../video/SoundPromptSelector.vue'
+import SpeakerSelector from '../video/SpeakerSelector.vue'
 
 type Control = (field: ParamDefinition, value: any) => [control: Component, properties: Record<string, unknown>]
 
@@ -33,6 +35,8 @@ export const fieldControls: Record<string, Control> = {
   switch: (_field, value) => [ElSwitch, { modelValue: Boolean(value) }],
   file: ({ extensions }) => [FileSelector, { extensions, disabled: undefined }],
   audio: ({ extensions }) => [AudioSelector, { extensions, disabled: undefined }],
+  speaker: ({ speakers }) => [SpeakerSelector, { speakers }],
+  soundPromptId: () => [SoundPromptSelector, {}],
   slider: (field, value) => [ElSlider, { marks: field.sliderMarks, ...bounds(field, value, [0, 100]) }],
 }
 

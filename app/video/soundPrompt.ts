@@ -1,0 +1,40 @@
+/** Saved recordings whose voice a model imitates. */
+import { translate, type TextKey } from '../lang'
+import { audioBufferUtil } from '../lib/audioBuffer'
+import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
+
+export type SoundPromptRecord = DataStorageRecord & { content: { url: string; promptText: string } }
+
+const biz = 'SoundPrompt'
+/** Seconds that models need to know a voice. */
+const shortest = 6
+const longest = 20
+
+export const listSoundPrompts = async () => (await DataStorageService.list(biz)) as SoundPromptRecord[]
+
+export interface NewSoundPrompt {
+  name: string
+  promptText: string
+  sound: AudioBuffer | null
+}
+
+/** Answers what is still to be done before the recording can be saved. */
+export async function findObstacle({ name, promptText, sound }: NewSoundPrompt): Promise<TextKey | null> {
+  if (!name) return 'hint.inputName'
+  if (!sound) return 'hint.recordVoice'
+  if (!promptText) return 'hint.inputRefText'
+  if (await DataStorageService.getByTitle(biz, name)) return 'error.nameDuplicate'
+  const seconds = audioBufferUtil.audioBufferDuration(sound)
+  return seconds < shortest || seconds > longest ? 'voice.refAudioGuide2' : null
+}
+
+export const addSoundPrompt = (title: string, content: SoundPromptRecord['content']) =>
+  DataStorageService.add(biz, { title, content })
+
+/** Saves the recording as a file of the user; answers null when the user cancels. */
+export async function exportSoundPrompt({ title, content }: SoundPromptRecord) {
+  const target = await $mapi.file.openSave({ defaultPath: `${title}.wav` })
+  if (!target) return null
+  await $mapi.file.copy(content.url, target)
+  return translate('sound.exportSuccess')
+}
