@@ -26,16 +26,16 @@ const entry = (icon: string, label: TextKey) => ({ icon, label })
 export const pages: AppPage[] = [
   { path: '/', entry: entry(mdiHomeVariantOutline, 'nav.home'), load: () => import('./page/home/Home.vue') },
   {
-    path: '/tool',
-    entry: entry(mdiToolboxOutline, 'nav.tool'),
-    areas: ['tool'],
-    load: () => import('./tool/Tool.vue'),
-  },
-  {
     path: '/video',
     entry: entry(mdiAccountCircleOutline, 'nav.video'),
     areas: ['soundGenerate'],
     load: () => import('./page/video/Video.vue'),
+  },
+  {
+    path: '/tool',
+    entry: entry(mdiToolboxOutline, 'nav.tool'),
+    areas: ['tool'],
+    load: () => import('./tool/Tool.vue'),
   },
   { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./page/server/Server.vue') },
   { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./page/setting/Setting.vue') },
