@@ -37,8 +37,9 @@ export async function readInstallPackage(path: string): Promise<ServerRecord> {
     ),
   )
   if (!config.name || !config.version) throw new Refusal('Error: config.json missing name/version')
-  if (config.type === 'comfyui') await checkWorkflows(join(path, 'workflows'))
   const name = String(config.name)
+  if (name.startsWith('Cloud')) throw new Refusal('Error: names that begin with "Cloud" belong to cloud models')
+  if (config.type === 'comfyui') await checkWorkflows(join(path, 'workflows'))
   const version = String(config.version)
   return {
     key: `${name}|${version}`,

@@ -78,7 +78,7 @@ test('what cannot be done is refused with the reason', async () => {
   await install('two', { ...voice, name: 'two' })
   await install('two-newer', { ...voice, name: 'two', version: '2.0' })
   write({ 'broken/config.json': '{', 'bare/config.json': {}, 'flow/config.json': { ...voice, type: 'comfyui' } })
-  write({ 'flow/workflows/w1/other.json': {} })
+  write({ 'flow/workflows/w1/other.json': {}, 'cloudy/config.json': { ...voice, name: 'CloudVoice' } })
   const several = 'Multiple versions found for "two" (1.0, 2.0), please specify version'
   const folder = (name: string) => ({ path: join(appEnv.userData, name) })
   const cases: [string, object, string | RegExp][] = [
@@ -98,6 +98,7 @@ test('what cannot be done is refused with the reason', async () => {
     ['server/install', folder('nowhere'), /^400 Error: cannot read config.json: ENOENT/],
     ['server/install', folder('broken'), /^400 Error: invalid config.json: /],
     ['server/install', folder('bare'), 'Error: config.json missing name/version'],
+    ['server/install', folder('cloudy'), 'Error: names that begin with "Cloud" belong to cloud models'],
     ['server/install', folder('flow'), /^400 Error: invalid meta.json: workflows\/w1\/meta.json \(ENOENT/],
   ]
   for (const [path, body, reason] of cases) {

@@ -123,7 +123,7 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
       })
     })
     const expire = () => {
-      child.stop()
+      child.stop().catch(error => log.error('ziruVizuva.timeout.stop.error', error))
       link.sendLog('timeout')
       if (!task?.parked) task?.settle(false)
     }
