@@ -31,7 +31,13 @@ const root = given || mkdtempSync(join(tmpdir(), 'velmora-page-'))
 export const dataRoot = join(root, 'data')
 mkdirSync(join(dataRoot, 'logs'), { recursive: true })
 Object.assign(appEnv, { isInit: true, appRoot: process.cwd(), userData: root, dataRoot, dataRootDefault: dataRoot })
-if (!given) process.once('exit', () => rmSync(root, { recursive: true, force: true }))
+if (!given) {
+  const { afterAll } = await import('vitest')
+  afterAll(async () => {
+    await shell.stopAll()
+    rmSync(root, { recursive: true, force: true })
+  })
+}
 db.init()
 
 /** What crosses to another process arrives as a copy. */
