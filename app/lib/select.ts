@@ -1,8 +1,7 @@
-/** The user chooses files, saves them elsewhere, copies texts. */
+/** The user chooses files and copies texts. */
 import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
-import { FileUtil } from './file'
 import { isRecord } from './object'
 
 interface SelectOption {
@@ -23,19 +22,6 @@ export async function selectNativeFile({ extensions = [], multiple = false }: Se
     return chosen?.length ? chosen : undefined
   } catch (error) {
     Dialog.tipError(translate('error.selectFileFailed', { error: faultText(error) }))
-  }
-}
-
-/** Never replaces a file that exists. */
-export async function saveFileAs(pathOrUrl: string, defaultName?: string) {
-  try {
-    const path = FileUtil.urlToPath(pathOrUrl)
-    const target = await $mapi.file.openSave({ defaultPath: defaultName || $mapi.file.pathToName(path, true, -1) })
-    if (!target) return
-    await $mapi.file.copy(path, target)
-    Dialog.tipSuccess(translate('msg.fileSavedTo', { path: target }))
-  } catch (error) {
-    Dialog.tipError(translate('error.saveFileFailed', { error: faultText(error) }))
   }
 }
 

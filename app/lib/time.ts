@@ -1,11 +1,8 @@
 /** Times as texts. */
-import dayjs from 'dayjs'
 
 const two = (number: number) => String(number).padStart(2, '0')
 
 export const TimeUtil = {
-  datetimeString: () => dayjs().format('YYYYMMDD_HHmmss'),
-
   /** "01:05", from an hour on "01:02:05". */
   secondsToTime: (seconds: number) => TimeUtil.msToTime(seconds * 1000).slice(0, -4),
 
