@@ -18,6 +18,8 @@ interface StepInput<Ask, Job> {
   ask: Ask
   /** What the steps before this one have left. */
   job: Job
+  /** The task's row as this run found it. */
+  record: TaskRecord
   /** Hand it on to whatever takes long, which must end with the task. */
   watch: Required<Watch>
 }
@@ -79,7 +81,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     // The user's answer has moved the task on from where it waited.
     for (const entry of Object.values(job)) if (entry.status === 'pending') entry.status = 'success'
     const watch = { signal: run.signal, onProgress: run.updatePercent }
-    const input = { ask: record.modelConfig as Ask, job: job as Job, watch }
+    const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch }
     await run.update({ ...freshStart(record), jobResult: { step: first, ...job } })
 
     for (const name of names.slice(names.indexOf(first))) {
@@ -106,7 +108,9 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   async function keepResult({ id, jobResult }: TaskRecord) {
     const files = Object.entries(result(entriesOf(jobResult) as Job))
-    const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await $mapi.file.hubSave(file)])
+    // A step may have put its file into the hub itself.
+    const keep = (file: string) => $mapi.file.hubSave(file, { ignoreWhenInHub: true })
+    const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await keep(file)])
     const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
     await TaskService.update(id, { ...fields, endTime: Date.now() })
   }

@@ -7,6 +7,7 @@ import { useTaskStore } from '../../store/task'
 import { TaskService, type NewTask } from '../service'
 import { waitTaskResult } from '../wait'
 import { soundGenerateCall } from './call'
+import { generationKinds } from './generation'
 import { singleCallKinds } from './single'
 
 const server = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0' }
@@ -17,12 +18,14 @@ const answers = {
   soundClone: { error: 'no voice' },
   asr: { records: words },
   videoGen: { url: '/gone.mp4' },
+  textToImage: { url: sound },
+  imageToVideo: { url: sound },
   look: { text: 'sound.wav', url: sound, End: true },
   general: { text: 'sound.wav', url: sound, End: true },
 }
 
 beforeAll(async () => {
-  for (const kind of singleCallKinds) useTaskStore().register(kind.biz, kind)
+  for (const kind of [...singleCallKinds, ...generationKinds]) useTaskStore().register(kind.biz, kind)
   await addNine(answers)
 })
 
@@ -48,6 +51,8 @@ test.each<[string, Partial<NewTask>, result: object]>([
     { text: 'sound.wav', url: sound },
   ],
   ['GeneralComfyUI', { modelConfig: {} }, { text: 'sound.wav', ...url }],
+  ['TextToImage', { modelConfig: { prompt: 'a cat', textToImage: server } }, url],
+  ['ImageToVideo', { modelConfig: { images: [], prompt: 'it jumps', imageToVideo: server } }, url],
 ])('%s keeps what the server has made', async (biz, task, result) => {
   expect(await run({ biz, ...task })).toMatchObject({ status: 'success', result })
 })
