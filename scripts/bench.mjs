@@ -52,11 +52,16 @@ const benches = {
   },
 
   async copy() {
-    const [source, target] = [join(folder, 'source'), join(folder, 'target')]
-    for (let i = 0; i < 10; i++) writeFileSync(source, Buffer.alloc(1e8, i), { flag: 'a' })
+    const files = [join(folder, 'source'), join(folder, 'target')]
+    for (let i = 0; i < 10; i++) writeFileSync(files[0], Buffer.alloc(1e8, i), { flag: 'a' })
+    const anew = way => () => {
+      rmSync(files[1], { force: true })
+      spawnSync('sync', ['-f', folder]) // so that the disk is not busy with the last copy
+      return way()
+    }
     const { page, cp } = await best({
-      page: () => inPage(([source, target]) => $mapi.file.copy(source, target, { overwrite: true }), [source, target]),
-      cp: () => timed(() => spawnSync('cp', [source, target])),
+      page: anew(() => inPage(files => $mapi.file.copy(...files), files)),
+      cp: anew(() => timed(() => spawnSync('cp', files))),
     })
     print('1 GB copied by a page', page, { cp })
   },

@@ -22,6 +22,8 @@ export async function until<T>(what: string, look: () => T | Promise<T>, seconds
 
 export interface Application {
   host: ChildProcess
+  /** When its process was started. */
+  started: number
   browser: Browser
   /** The folder that VELMORA_DATA_ROOT names. */
   userData: string
@@ -40,6 +42,7 @@ export async function startApplication({ userData = mkdtempSync(join(tmpdir(), '
   const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }
   const portFile = join(userData, 'browser', 'DevToolsActivePort')
   rmSync(portFile, { force: true })
+  const started = Date.now()
   const host = spawn(process.execPath, [join(root, 'dist-host', 'main.js')], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   let output = ''
   for (const stream of [host.stdout, host.stderr]) stream.on('data', text => (output += text))
@@ -58,6 +61,7 @@ export async function startApplication({ userData = mkdtempSync(join(tmpdir(), '
   }
   const application: Application = {
     host,
+    started,
     browser,
     userData,
     env,
