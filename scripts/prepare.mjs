@@ -126,6 +126,7 @@ export async function prepare({ build = false, tests = false } = {}) {
   if (build)
     whenChanged('build', sourceStamp(), () => {
       console.log('Building ...')
-      run('npm', ['run', 'build', '--silent', '--', '--logLevel=warn'], { shell: process.platform === 'win32' })
+      for (const config of ['vite.config.ts', 'vite.host.ts'])
+        run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { shell: process.platform === 'win32' })
     })
 }
