@@ -87,8 +87,8 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   /** The task's title. By default it is the name of the first file. */
   taskTitle?: () => string
   card: CardRow<Ask, Job>[]
-  /** The fields of the task's result whose files can be saved. */
-  downloads?: string[]
+  /** The files that can be saved when there is more than `url`: their fields in the task's result, with tooltips. */
+  downloads?: Record<string, Label>
   /** The card tells how long the task has worked only until it has ended. */
   timeAtWorkOnly?: boolean
 }

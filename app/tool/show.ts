@@ -14,9 +14,9 @@ export const audioTags = ({ duration, channels, sampleRate }: AudioProbe) =>
 
 export const tags = (...texts: string[]) => texts.map(text => h('span', { class: 'tag', key: text }, text))
 
-/** A file that is no media file is not played. */
+/** A file that is no media file is not played. Another file gets a player of its own. */
 export function player(file: string) {
   const extension = FileUtil.getExt(file)
-  if (['mp3', 'wav', 'flac', 'aac', 'ogg', 'm4a'].includes(extension)) return h(AudioPlayer, { url: file })
-  if (['mp4', 'webm', 'mkv', 'mov'].includes(extension)) return h(VideoPreviewBox, { url: file })
+  if (['mp3', 'wav', 'flac', 'aac', 'ogg', 'm4a'].includes(extension)) return h(AudioPlayer, { url: file, key: file })
+  if (['mp4', 'webm', 'mkv', 'mov'].includes(extension)) return h(VideoPreviewBox, { url: file, key: file })
 }

@@ -42,5 +42,5 @@ export const ffmpeg = defineTool({
       show: ({ job }) => Object.values(job.Prepare.outputsMap).map(player),
     },
   ],
-  downloads: numbers.map(i => `output${i}`),
+  downloads: Object.fromEntries(numbers.map(i => [`output${i}`, () => translate('app.outputFileLabel', { i })])),
 })
