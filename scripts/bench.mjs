@@ -43,6 +43,26 @@ const benches = {
     print('1,000 settings read by a page', await inPage(read))
   },
 
+  async tasks() {
+    const finished = { step: 'End', Prepare: { status: 'success', commands: Array(100).fill('-i in.mp4') } }
+    const insert = jobResult =>
+      $mapi.db.insert(
+        `WITH RECURSIVE count (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM count WHERE n < 10000)
+        INSERT INTO data_task (biz, title, status, jobResult) SELECT 'Ffmpeg', 'Task ' || n, 'success', ? FROM count`,
+        [jobResult],
+      )
+    const open = async () => {
+      await __test.navigateTo('/tool?tab=Ffmpeg')
+      while (!document.querySelector('[data-task]')) await new Promise(requestAnimationFrame)
+    }
+    await inPage(insert, JSON.stringify(finished))
+    print('Page of 10,000 finished tasks opened first', await inPage(open))
+    const leave = () => inPage(() => __test.navigateTo('/'))
+    const { again } = await best({ again: async () => (await leave(), inPage(open)) })
+    print('The same opened again', again)
+    await leave()
+  },
+
   async idle() {
     const { host } = await application()
     await pause(20_000) // what a start leaves to clear away is done by then
