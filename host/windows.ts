@@ -47,7 +47,7 @@ export async function createMainWindow() {
     width: 600,
     height: 350,
     bridge: false,
-    floating: true,
+    rounded: true,
     alwaysOnTop: true,
     skipTaskbar: true,
     opens: 'nothing',

@@ -78,6 +78,17 @@ function whenChanged(name, stamp, step) {
   writeFileSync(file, stamp)
 }
 
+/** Npm notes what it has installed at the very end, so an interrupted installation is repeated. */
+function packagesInstalled() {
+  const packages = file => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+  const noted = 'node_modules/.package-lock.json'
+  if (!existsSync(join(root, noted))) return false
+  const installed = packages(noted)
+  return Object.entries(packages('package-lock.json')).every(
+    ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
+  )
+}
+
 /** ffmpeg and ffprobe are looked for in the application's own folder; here they are links to the system's. */
 function linkPrograms() {
   const platform = { linux: 'linux', darwin: 'osx', win32: 'win' }[process.platform]
@@ -118,10 +129,10 @@ export async function prepare({ build = false, tests = false } = {}) {
     ...(hasDisplay() && !tests ? {} : neededWithoutDisplay),
     ...(tests ? neededForTests : {}),
   })
-  whenChanged('packages', readFileSync(join(root, 'package-lock.json'), 'utf8'), () => {
+  if (!packagesInstalled()) {
     console.log('Installing the npm packages (about a minute) ...')
     run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })
-  })
+  }
   linkPrograms()
   if (build)
     whenChanged('build', sourceStamp(), () => {

@@ -64,13 +64,18 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   let keeperId = ''
   let onPage: (created: CreatedPage) => void
   const nextPage = () => new Promise<CreatedPage>(resolve => (onPage = resolve))
-  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, openerId } }) => {
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, openerId, url } }) => {
     const page = browser.session(sessionId)
     if (!keeperId || openerId === keeperId) {
       keeperId ||= targetId
       onPage({ page, targetId, ended: new Promise(resolve => sessionEnds.set(sessionId, resolve)) })
-    } else if (openerId) browser.send('Target.closeTarget', { targetId }).catch(() => {})
-    else page.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+      return
+    }
+    // Any other window is unwanted: it ends before it has loaded anything. Paused, it would hold up its opener.
+    const tools = url.startsWith('devtools:')
+    if (!tools) page.send('Fetch.enable').catch(() => {})
+    page.send('Runtime.runIfWaitingForDebugger').catch(() => {})
+    if (!tools) browser.send('Target.closeTarget', { targetId }).catch(() => {})
   })
   browser.on('Target.detachedFromTarget', ({ sessionId }) => {
     sessionEnds.get(sessionId)?.()

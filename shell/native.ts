@@ -4,8 +4,9 @@ import type { Bounds, Point } from './types'
 export interface WindowLook {
   className: string
   frame: boolean
-  /** Rounded outline and slightly see-through. */
-  floating: boolean
+  /** Rounded outline. */
+  rounded: boolean
+  opacity: number
   alwaysOnTop: boolean
   skipTaskbar: boolean
   focusable: boolean
@@ -27,6 +28,9 @@ export interface NativeWindow {
   show(option: { focus: boolean; at: Bounds }): Promise<void>
   hide(): Promise<void>
   focus(): Promise<void>
+  /** Hears whether the window fills the whole screen, whenever its state may have changed. */
+  onFullScreen(listener: (full: boolean) => void): void
+  leaveFullScreen(): void
 }
 
 export interface Native {
@@ -48,6 +52,8 @@ const plainWindow: NativeWindow = {
   async show() {},
   async hide() {},
   async focus() {},
+  onFullScreen() {},
+  leaveFullScreen() {},
 }
 
 export const plain: Native = {

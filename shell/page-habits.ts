@@ -13,6 +13,7 @@ export interface PageHabits {
 export function settlePage(ask: Ask | null, { title, development, menu }: PageHabits) {
   /** Keys that edit text stay the browser's; all its others would open, print, zoom or leave something. */
   function isBrowserKey({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+    if (key === 'Escape' || key === 'Delete') return shiftKey && (key === 'Escape' || ctrlKey || metaKey)
     if (/^F\d+$/.test(key)) return !(altKey && key === 'F4')
     if (altKey) return ['ArrowLeft', 'ArrowRight', 'Home', 'd', 'e', 'f'].includes(key)
     if (!ctrlKey && !metaKey) return false
@@ -42,6 +43,21 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })
   if (!ask) return
+
+  // What would open in a window of its own, tabs and all, is the host's to open with the system.
+  window.open = address => {
+    if (address) void ask('desktop:open', [new URL(address, document.baseURI).href])
+    return null
+  }
+  for (const name of ['click', 'auxclick'] as const)
+    addEventListener(name, event => {
+      const link = event.composedPath().find(part => part instanceof HTMLAnchorElement)
+      const held = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey
+      const apart = event.button === 1 || held || !['', '_self', '_top', '_parent'].includes(link?.target ?? '')
+      if (!link?.href || !apart || event.button === 2 || event.defaultPrevented) return
+      event.preventDefault()
+      window.open(link.href)
+    })
 
   addEventListener('DOMContentLoaded', () => (document.title ||= title))
 

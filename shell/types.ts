@@ -36,8 +36,9 @@ export interface WindowOptions {
   /** False keeps the window hidden until `show`. */
   show?: boolean
   frame?: boolean
-  /** Rounded and slightly see-through, for windows that float above everything. */
-  floating?: boolean
+  rounded?: boolean
+  /** From 0 (unseen) to 1. */
+  opacity?: number
   alwaysOnTop?: boolean
   skipTaskbar?: boolean
   focusable?: boolean

@@ -25,6 +25,8 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 /** The frame of each window, for others that name it as their parent. */
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 
+const longestDrawing = 300
+
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
 const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
 
@@ -43,6 +45,7 @@ export async function makeWindow(
   let address = ''
   /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
   let arrived = false
+  let fullScreen = false
 
   function emit<E extends keyof WindowEvents>(event: E, ...data: Parameters<WindowEvents[E]>) {
     for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
@@ -88,7 +91,8 @@ export async function makeWindow(
   /** What the desktop itself does for its pages. */
   const wishes: Record<string, (...args: any[]) => unknown> = {
     'desktop:clipboard': () => keeper.readClipboardText(),
-    'desktop:fullScreen': full => emit(full ? 'enterFullScreen' : 'leaveFullScreen'),
+    'desktop:fullScreen': changeFullScreen,
+    'desktop:open': openOutside,
     'desktop:inspect': () => void (own.development && browser.send('Target.openDevTools', { targetId })),
     'desktop:reload': () => void (own.development && window.load(address)),
   }
@@ -111,6 +115,20 @@ export async function makeWindow(
     const { opens = 'nothing' } = options
     if (opens === 'nothing' || !(opens === 'web' ? /^https?:/i : /^https:/i).test(wanted)) return
     openWithSystem(wanted).catch(error => own.log('Window.OpenError', faultText(error)))
+  }
+
+  /** A window never appears empty; but a page that is busy for long does not hold it back either. */
+  const drawn = () =>
+    Promise.race([
+      runScript(page, 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))').catch(() => {}),
+      new Promise(resolve => setTimeout(resolve, longestDrawing)),
+    ])
+
+  /** The page tells it, and so does the window system, where it can. */
+  function changeFullScreen(full: boolean) {
+    if (full === fullScreen) return
+    fullScreen = full
+    emit(full ? 'enterFullScreen' : 'leaveFullScreen')
   }
 
   /** Asks those who listen; any of them can refuse. */
@@ -147,6 +165,7 @@ export async function makeWindow(
     async show({ focus = true } = {}) {
       if (visible) return focus ? window.focus() : undefined
       visible = true
+      await drawn()
       await frame.show({ focus: focus && options.focusable !== false, at: await window.getBounds() })
       emit('show')
     },
@@ -158,10 +177,14 @@ export async function makeWindow(
     },
     focus: () => frame.focus(),
     isVisible: () => visible,
-    state: async () => (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState,
+    state: async () =>
+      fullScreen ? 'fullscreen' : (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState,
     minimize: () => place({ windowState: 'minimized' }),
     maximize: () => place({ windowState: 'maximized' }),
-    restore: () => place({ windowState: 'normal' }),
+    async restore() {
+      if (fullScreen) frame.leaveFullScreen()
+      await place({ windowState: 'normal' })
+    },
     async getBounds() {
       const { left, top, width, height } = (await browser.send('Browser.getWindowBounds', { windowId })).bounds
       return { x: left, y: top, width, height }
@@ -192,6 +215,7 @@ export async function makeWindow(
     },
   }
   frames.set(window, frame)
+  frame.onFullScreen(changeFullScreen)
   void ended.then(() => {
     closed = true
     visible = false
@@ -201,7 +225,8 @@ export async function makeWindow(
   frame.dress({
     className: own.name,
     frame: options.frame ?? false,
-    floating: options.floating ?? false,
+    rounded: options.rounded ?? false,
+    opacity: options.opacity ?? 1,
     alwaysOnTop: options.alwaysOnTop ?? false,
     skipTaskbar: options.skipTaskbar ?? false,
     focusable: options.focusable ?? true,

@@ -9,6 +9,9 @@ const atomNames = [
   '_NET_WM_ICON',
   '_NET_WM_STATE',
   '_NET_WM_STATE_ABOVE',
+  '_NET_WM_STATE_FULLSCREEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_USER_TIME',
@@ -91,12 +94,20 @@ export async function connect(): Promise<Native> {
 
   function catchWindow(id: number): CaughtWindow {
     X.ReparentWindow(id, pen, 0, 0)
-    X.ChangeWindowAttributes(id, { eventMask: x11.eventMask.StructureNotify })
+    // Without a background the screen stays as it was until the browser has drawn: no flash when the window appears.
+    X.ChangeWindowAttributes(id, {
+      backgroundPixmap: 0,
+      eventMask: x11.eventMask.StructureNotify! | x11.eventMask.PropertyChange!,
+    })
     let look: WindowLook | undefined
     let size = { width: 1, height: 1 }
     let penned = true
     let mapped = false
     let onMapped = () => {}
+    let states: number[] = []
+    /** How large the window was when it was hidden. */
+    let keptStates: number[] = []
+    let onFullScreen = (_full: boolean) => {}
     let shapeTimer: NodeJS.Timeout | undefined
 
     function applyShape() {
@@ -113,14 +124,24 @@ export async function connect(): Promise<Native> {
     /** Window managers forget the states of a hidden window, so they are told again at each show. */
     function applyStates(focus: boolean) {
       if (!look) return
-      const states = [
+      const wanted = [
+        ...keptStates,
         ...(look.alwaysOnTop ? [atom._NET_WM_STATE_ABOVE] : []),
         ...(look.skipTaskbar ? [atom._NET_WM_STATE_SKIP_TASKBAR, atom._NET_WM_STATE_SKIP_PAGER] : []),
       ]
-      set(id, atom._NET_WM_STATE, X.atoms.ATOM, states)
+      set(id, atom._NET_WM_STATE, X.atoms.ATOM, wanted)
       // Time 0 tells the window manager to leave the focus where it is.
       if (focus) X.DeleteProperty(id, atom._NET_WM_USER_TIME)
       else set(id, atom._NET_WM_USER_TIME, X.atoms.CARDINAL, [0])
+    }
+
+    /** The browser does not notice when the window manager makes a window fill the screen. */
+    async function readStates() {
+      const { data } = await call<{ data: Buffer }>(done =>
+        X.GetProperty(0, id, atom._NET_WM_STATE, X.atoms.ATOM, 0, 32, done),
+      )
+      states = Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4))
+      onFullScreen(states.includes(atom._NET_WM_STATE_FULLSCREEN))
     }
 
     const window: CaughtWindow = {
@@ -131,9 +152,10 @@ export async function connect(): Promise<Native> {
           onMapped()
         }
         if (event.name === 'UnmapNotify') mapped = false
+        if (event.name === 'PropertyNotify' && event.atom === atom._NET_WM_STATE) readStates().catch(() => {})
         if (event.name === 'ConfigureNotify' && (event.width !== size.width || event.height !== size.height)) {
           size = { width: event.width, height: event.height }
-          if (!look?.floating) return
+          if (!look?.rounded) return
           clearTimeout(shapeTimer)
           shapeTimer = setTimeout(applyShape, shapeDelay)
         }
@@ -142,7 +164,7 @@ export async function connect(): Promise<Native> {
         look = next
         if (!look.frame) set(id, atom._MOTIF_WM_HINTS, atom._MOTIF_WM_HINTS, [2, 0, 0, 0, 0])
         X.ChangeProperty(0, id, X.atoms.WM_CLASS, X.atoms.STRING, 8, `${look.className}\0${look.className}\0`)
-        if (look.floating) set(id, atom._NET_WM_WINDOW_OPACITY, X.atoms.CARDINAL, [0.85 * 0xffffffff])
+        if (look.opacity < 1) set(id, atom._NET_WM_WINDOW_OPACITY, X.atoms.CARDINAL, [look.opacity * 0xffffffff])
         const type = look.focusable ? atom._NET_WM_WINDOW_TYPE_NORMAL : atom._NET_WM_WINDOW_TYPE_NOTIFICATION
         set(id, atom._NET_WM_WINDOW_TYPE, X.atoms.ATOM, [type])
       },
@@ -160,7 +182,7 @@ export async function connect(): Promise<Native> {
       async show({ focus, at }) {
         if (penned && !mapped) await new Promise<void>(resolve => (onMapped = resolve))
         applyStates(focus)
-        if (look?.floating) applyShape()
+        if (look?.rounded) applyShape()
         const shown = new Promise<void>(resolve => (onMapped = resolve))
         if (penned) X.ReparentWindow(id, root, at.x * scale, at.y * scale)
         else X.MapWindow(id)
@@ -169,6 +191,8 @@ export async function connect(): Promise<Native> {
         if (focus) await window.focus()
       },
       async hide() {
+        const large = [atom._NET_WM_STATE_MAXIMIZED_HORZ, atom._NET_WM_STATE_MAXIMIZED_VERT]
+        keptStates = states.filter(state => large.includes(state))
         X.UnmapWindow(id)
         // The window manager wants to be told, besides seeing it.
         X.SendEvent(root, 0, x11.eventMask.SubstructureRedirect! | x11.eventMask.SubstructureNotify!, {
@@ -179,6 +203,9 @@ export async function connect(): Promise<Native> {
         })
         await call(done => X.sync(done))
       },
+      onFullScreen: listener => (onFullScreen = listener),
+      leaveFullScreen: () =>
+        X.SendClientMessage(root, id, atom._NET_WM_STATE, 32, [0, atom._NET_WM_STATE_FULLSCREEN, 0, 2]),
       async focus() {
         X.SendClientMessage(root, id, atom._NET_ACTIVE_WINDOW, 32, [2, 0, 0])
         await call(done => X.sync(done))
