@@ -1,0 +1,97 @@
+/** Walks through the Tool page in the real application. */
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TaskRecord } from '../app/task/row'
+import { startApplication, until, type Application } from './application'
+import { describeMedia, openClips } from './clips'
+
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
+const { clip, remove } = openClips()
+const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
+let application: Application
+let page: Page
+
+async function start() {
+  application = await startApplication({ userData })
+  page = await application.page('index')
+  await page.waitForFunction('globalThis.__test')
+}
+
+beforeAll(async () => {
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+  await start()
+}, 60_000)
+afterAll(async () => {
+  await application?.stop()
+  remove()
+})
+
+/** Answers the new task's id. */
+async function submit(tool: string, given: object) {
+  await page.evaluate(tool => __test.navigateTo(`/tool?tab=${tool}`), tool)
+  await page.waitForFunction(action => __test.listActions().includes(action), `${tool}.submit`)
+  return page.evaluate(([tool, given]) => __test.callAction(`${tool}.submit`, given) as Promise<number>, [
+    tool,
+    given,
+  ] as const)
+}
+
+const card = (id: number) => page.locator(`[data-task="${id}"]`)
+const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
+
+test.each([
+  ['VideoSpeed', { video: clip('upright.mp4'), paramValues: { speed: 2 } }, 'h264 180x320 + aac, 1 s'],
+  ['AudioNormal', { file: clip('sound.flac'), paramValues: { normalizationPercentage: 50 } }, 'mp3, 2 s'],
+  ['MediaFormatConvert', { media: clip('odd.avi'), paramValues: { targetFormat: 'mkv' } }, 'h264 322x182 + aac, 2 s'],
+  ['Ffmpeg', { input1: clip('plain.mp4'), commands: ['-i', '{input1}', '-vn', '{output1:mp3}'] }, 'mp3, 2 s'],
+])('%s makes its file, which its card plays', async (tool, given, made) => {
+  const id = await submit(tool, given)
+  await card(id).getByText('Success').waitFor()
+  const { url, output1 = url } = (await read(id)).result
+  expect(output1).toContain('/hub/')
+  expect(describeMedia(output1)).toBe(made)
+  expect(await card(id).locator('video, audio').getAttribute('src')).toBe(`file://${output1}`)
+})
+
+/** Takes as long as its video, so that something can happen meanwhile. */
+const slow = (name: 'plain.mp4' | 'long.mp4') => ({
+  input1: clip(name),
+  commands: ['-re', '-i', '{input1}', '-c:v', 'libx265', '{output1:mp4}'],
+})
+
+const findFfmpeg = () => Number(spawnSync('pgrep', ['-f', `ffmpeg .*${userData}`], { encoding: 'utf8' }).stdout)
+
+test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed says so, and can be tried again', async () => {
+  const cancelled = await submit('Ffmpeg', slow('long.mp4'))
+  await card(cancelled).getByText('%').waitFor()
+  const began = Date.now()
+  await card(cancelled).getByRole('button', { name: 'Cancel Task' }).click()
+  await until('the end of ffmpeg', () => !findFfmpeg())
+  expect(Date.now() - began).toBeLessThan(1000)
+  await card(cancelled).getByText('Failed').waitFor()
+
+  const killed = await submit('Ffmpeg', slow('plain.mp4'))
+  process.kill(await until('ffmpeg', findFfmpeg), 'SIGKILL')
+  await card(killed).getByText('Failed').click()
+  await page.getByText('FFmpeg was ended before it had finished').waitFor()
+  await card(killed).getByRole('button', { name: 'Retry Task' }).click()
+  await card(killed).getByText('Success').waitFor()
+  expect(describeMedia((await read(killed)).result.output1)).toBe('hevc 320x180 + aac, 2 s')
+}, 60_000)
+
+test('a task that is cut off with the whole application is finished by the next one', async () => {
+  const id = await submit('Ffmpeg', slow('plain.mp4'))
+  await until('ffmpeg', findFfmpeg)
+  await application.kill()
+  await start()
+  const { result } = await until('the end of the task', async () => {
+    const task = await read(id)
+    return task.status === 'success' ? task : null
+  })
+  expect(describeMedia(result.output1)).toBe('hevc 320x180 + aac, 2 s')
+}, 60_000)
