@@ -39,6 +39,7 @@ export function createPeer(
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (reason: unknown) => void }>()
   const busy = new Set<Promise<void>>()
   const unused = new FinalizationRegistry<number>(id => closed || post({ type: 'forget', id }))
+  const collected: string[] = []
   let count = 0
   let closed = false
 
@@ -83,16 +84,25 @@ export function createPeer(
     }
   }
 
+  /** What is said in one go, such as a file's lines, travels in one frame: a list of messages. */
+  function sendCollected() {
+    if (collected.length) send(`[${collected.splice(0)}]`)
+  }
+
   function post(message: Message) {
     const parts: Part[] = []
     const bytes: Uint8Array[] = []
     const value = 'value' in message ? takeOut(message.value, [], null) : undefined
     const text = JSON.stringify({ ...message, value, parts: parts.length ? parts : undefined })
-    send(bytes.length ? join(text, bytes) : text)
+    if (bytes.length) {
+      sendCollected()
+      return send(join(text, bytes))
+    }
+    if (collected.push(text) === 1) queueMicrotask(sendCollected)
 
     function takeOut(value: any, path: Path, holder: unknown): unknown {
       if (typeof value === 'function') return void parts.push({ path, kind: 'function', id: keep(value.bind(holder)) })
-      if (value === undefined) return void parts.push({ path, kind: 'undefined' })
+      if (value === undefined) return void (path.length && parts.push({ path, kind: 'undefined' }))
       if (value === null || typeof value !== 'object') return value
       if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
         const view = ArrayBuffer.isView(value)
@@ -114,10 +124,15 @@ export function createPeer(
   }
 
   function receive(frame: string | Uint8Array) {
-    const { message, bytes } = typeof frame === 'string' ? { message: JSON.parse(frame), bytes: frame } : split(frame)
+    if (typeof frame === 'string') return void JSON.parse(frame).forEach((message: Message) => handle(putBack(message)))
+    const { message, bytes } = split(frame)
+    handle(putBack(message, bytes))
+  }
+
+  function putBack(message: Message, bytes: Uint8Array = new Uint8Array()) {
     let at = 0
-    for (const part of (message as Message).parts ?? []) {
-      if (part.kind === 'bytes') put(message, part.path, (bytes as Uint8Array).subarray(at, (at += part.length)))
+    for (const part of message.parts ?? []) {
+      if (part.kind === 'bytes') put(message, part.path, bytes.subarray(at, (at += part.length)))
       else if (part.kind === 'function') put(message, part.path, distant(part.id))
       else if (part.kind === 'undefined') put(message, part.path, undefined)
       else {
@@ -125,7 +140,7 @@ export function createPeer(
         put(message, part.path, { getReader: () => reader })
       }
     }
-    handle(message)
+    return message
   }
 
   function handle(message: Message) {
