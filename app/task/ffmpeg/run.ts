@@ -63,6 +63,7 @@ export async function makeFile(extension: string, args: string[], option: Ffmpeg
   } catch (error) {
     await $mapi.file.clean([file])
     option.signal?.throwIfAborted()
+    if (String(error).endsWith('No such file or directory')) throw new Fault('FileNotFound')
     throw failure ? new Fault(`${translate(failure)}: ${error}`) : error
   }
 }
