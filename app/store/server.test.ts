@@ -94,7 +94,7 @@ test('cancelling a task stops its own call and no other', async () => {
   const isBusy = () => servers.getServerRuntime(servers.getByKey(key) as ServerRecord).autoStartStatus === 'running'
 
   const [first, second] = [await speak(), await speak()]
-  await untilRow(second, { status: 'running' })
+  await untilRow(second, { status: 'queue' })
   useTaskStore().requestCancel('SoundGenerate', second)
   await untilRow(second, { status: 'fail', statusMsg: 'UserCancel' })
   writeFileSync(join(patient, 'go'), '')

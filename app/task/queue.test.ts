@@ -54,6 +54,21 @@ test.concurrent.each<Case>([
   expect(task.heard.filter(type => type !== 'running')).toEqual([status])
 })
 
+test('tasks that need the same server use it in their order, and ask it one at a time while it is busy', async () => {
+  const calls: string[] = []
+  const speak = (name: string, ...answers: ('retry' | 'success')[]) =>
+    submit({
+      needs: async () => 'server',
+      async runFunc() {
+        calls.push(name)
+        return answers.shift()!
+      },
+    })
+  const tasks = [await speak('a', 'retry', 'success'), await speak('b', 'success'), await speak('c', 'success')]
+  for (const { ended } of tasks) await ended()
+  expect(calls).toEqual(['a', 'a', 'b', 'c'])
+})
+
 test('a cancelled task stays cancelled, and its work stops', async () => {
   let refused: unknown
   const task = await submit({

@@ -15,6 +15,11 @@ export type TaskId = number | string
 
 /** What a task kind does. Whatever a function throws fails the task with that text. */
 export interface TaskBiz {
+  /**
+   * What the task needs for itself alone, such as its model server. Tasks that need the same run one after another, in
+   * the order in which they came.
+   */
+  needs?(bizId: number): Promise<string | undefined>
   /** "querying" hands over to `queryFunc`, "retry" asks to be called again a second later. */
   runFunc(bizId: number, bizParam: any, run: TaskRun): Promise<'success' | 'querying' | 'retry'>
   queryFunc?(bizId: number, bizParam: any): Promise<'running' | 'success' | 'fail'>
@@ -45,6 +50,7 @@ export interface TaskQueueRecord {
   biz: string
   bizId: number
   bizParam: any
+  needs?: string
   runStart: number
   runAfter: number
   runCalling: boolean
@@ -100,7 +106,8 @@ export function createTaskQueue() {
 
   async function dispatch(biz: string, bizId: TaskId, bizParam: any = {}, option: DispatchOption = {}) {
     await ready
-    if (!kinds.has(biz)) throw new Fault('TaskBizNotFound')
+    const kind = kinds.get(biz)
+    if (!kind) throw new Fault('TaskBizNotFound')
     const record: TaskQueueRecord = {
       id: `${biz}-${Date.now()}-${StringUtil.random(8)}`,
       status: 'queue',
@@ -108,6 +115,7 @@ export function createTaskQueue() {
       biz,
       bizId: Number(bizId),
       bizParam,
+      needs: await kind.needs?.(Number(bizId)),
       runStart: 0,
       runAfter: 0,
       runCalling: false,
@@ -147,14 +155,19 @@ export function createTaskQueue() {
 
   /** One look at every record. What it starts is not awaited; each outcome calls for the next pass. */
   function pass() {
-    for (const record of records) look(record, Date.now())
+    const taken = new Set<string>()
+    for (const record of records) {
+      const isFree = !record.needs || !taken.has(record.needs)
+      look(record, Date.now(), isFree)
+      if (record.needs && openStates.includes(record.status)) taken.add(record.needs)
+    }
     records = records.filter(record => record.status !== 'delete')
     if (changed) void sync()
     if (records.length) schedule(changed ? 0 : 1000)
     changed = false
   }
 
-  function look(record: TaskQueueRecord, now: number) {
+  function look(record: TaskQueueRecord, now: number, isFree: boolean) {
     const kind = kinds.get(record.biz)
     if (!kind) {
       fail(record, 'biz not found')
@@ -168,7 +181,7 @@ export function createTaskQueue() {
     const key = keyOf(record)
     if (record.status === 'querying' && record.queryAfter <= now && !record.queryCalling) void query(record, kind)
     if (ending.has(key)) return
-    if (record.status === 'queue' && record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now)
+    if (isFree && record.status === 'queue' && record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now)
       void run(record, kind)
     if (record.status === 'success') void succeed(record, kind)
     if (record.status === 'fail') void giveUp(record, kind)

@@ -79,10 +79,10 @@ export const TaskService = {
   /** Throws when the task is to stop. Runners have the same as `cancelCheck` of their run. */
   cancelCheck: (biz: string, bizId: TaskId) => useTaskStore().cancelCheck(biz, bizId),
 
-  /** Puts what an earlier run of the application has left unfinished back into the queue. */
+  /** Puts what an earlier run of the application has left unfinished back into the queue, in its old order. */
   async restoreForTask(biz: string) {
-    for (const { id, startTime } of await TaskService.listByStatus(biz, ['running', 'wait', 'queue']))
-      await useTaskStore().resume(biz, id, startTime ?? 0)
+    const unfinished = await TaskService.listByStatus(biz, ['running', 'wait', 'queue'])
+    for (const { id, startTime } of unfinished.reverse()) await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
   /** Deletes the row, and its files as far as nothing else names them. */

@@ -1,13 +1,14 @@
 /** Tasks in which a model makes an image or a video from a prompt. */
-import { defineRunner, pass, retry } from '../defineRunner'
+import { defineRunner, pass, retry, type Runner } from '../defineRunner'
 import { imageToImageCall, imageToVideoCall, textToImageCall, textToVideoCall } from './call'
+import { neededServer } from './server'
 
 type GenerationCall =
   typeof textToImageCall | typeof imageToImageCall | typeof textToVideoCall | typeof imageToVideoCall
 
 /** The task holds what the model is given, and under the name of its function the chosen server. */
-const defineGeneration = (biz: string, functionName: string, media: 'image' | 'video', call: GenerationCall) =>
-  defineRunner<Record<string, any>, { Prepare: void; Generate: Record<string, string> }>({
+function defineGeneration(biz: string, functionName: string, media: 'image' | 'video', call: GenerationCall): Runner {
+  const runner = defineRunner<Record<string, any>, { Prepare: void; Generate: Record<string, string> }>({
     biz,
     steps: {
       Prepare: pass,
@@ -20,6 +21,8 @@ const defineGeneration = (biz: string, functionName: string, media: 'image' | 'v
     result: ({ Generate }) => ({ url: Generate[media] }),
     outputs: { [media]: 'url' },
   })
+  return { ...runner, needs: bizId => neededServer(bizId, functionName) }
+}
 
 export const generationKinds = [
   defineGeneration('TextToImage', 'textToImage', 'image', textToImageCall),

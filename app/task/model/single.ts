@@ -8,6 +8,7 @@ import type { TaskRecord } from '../row'
 import type { TaskKind } from '../runtime'
 import { TaskService } from '../service'
 import { answerData, speechInput } from './call'
+import { neededServer } from './server'
 
 interface ModelTask {
   biz: string
@@ -24,6 +25,7 @@ function defineModelTask({ biz, input, failure, result, cleaner }: ModelTask): T
   return {
     biz,
     cleaner,
+    needs: bizId => neededServer(bizId),
     async runFunc(bizId, _param, run) {
       const servers = useServerStore()
       const { record, serverInfo } = await servers.prepareForTask(bizId)
