@@ -1,22 +1,8 @@
-/** What pages with lists share: pages of a list, and ticking its records. */
-import { computed, ref, type Ref } from 'vue'
-
-/** Divides a list that the page holds whole; pages count from 1. */
-export function usePaginate<T>({ pageSize = 0, filter }: { pageSize?: number; filter?: (record: T) => boolean } = {}) {
-  const size = pageSize > 0 ? pageSize : 10
-  const records = ref([]) as Ref<T[]>
-  const page = ref(1)
-  const filtered = computed(() => (filter ? records.value.filter(filter) : records.value))
-  return {
-    records,
-    page,
-    pageSize: size,
-    recordsFilterCount: computed(() => filtered.value.length),
-    recordsForPage: computed(() => filtered.value.slice((page.value - 1) * size, page.value * size)),
-  }
-}
+/** Ticking the records of a list. */
+import { computed, type Ref } from 'vue'
 
 export interface Checkable {
+  id: number
   _check?: boolean
 }
 
@@ -28,9 +14,10 @@ export function useCheckAll<T extends Checkable>(records: Readonly<Ref<T[]>>) {
     isAllChecked,
     isIndeterminate: computed(() => !isAllChecked.value && checkRecords.value.length > 0),
     checkRecords,
-    /** For every list that has just been loaded. */
-    mergeCheck<Fresh extends Checkable>(list: Fresh[]) {
-      for (const record of list) record._check = false
+    /** For a list that has been read again: what the user has ticked stays ticked. */
+    mergeCheck(list: T[]) {
+      const ticked = new Set(checkRecords.value.map(({ id }) => id))
+      for (const record of list) record._check = ticked.has(record.id)
       return list
     },
     onCheckAll(flag: unknown) {
