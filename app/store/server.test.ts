@@ -93,7 +93,9 @@ test('cancelling a task stops its own call and no other', async () => {
     vi.waitFor(async () => expect(await TaskService.get(id)).toMatchObject(row), 10_000)
   const isBusy = () => servers.getServerRuntime(servers.getByKey(key) as ServerRecord).autoStartStatus === 'running'
 
-  const [first, second] = [await speak(), await speak()]
+  const first = await speak()
+  await vi.waitFor(() => expect(isBusy()).toBe(true))
+  const second = await speak()
   await untilRow(second, { status: 'queue' })
   useTaskStore().requestCancel('SoundGenerate', second)
   await untilRow(second, { status: 'fail', statusMsg: 'UserCancel' })

@@ -7,10 +7,11 @@ import { serverLogStart } from '../../contract/file-name'
 import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 import { sleep, waitUntil } from '../lib/wait'
-import { generateTaskId, parseTaskId, rowOfCall } from '../task/callId'
+import { generateTaskId, parseTaskId, taskOfCall } from '../task/callId'
 import type { TaskId } from '../task/queue'
 import { TaskService } from '../task/service'
 import { useServerCloudStore } from './serverCloud'
+import { createServerCalls } from './serverCalls'
 import { createServerEventChannel } from './serverEvent'
 import {
   EnumServerStatus,
@@ -38,8 +39,10 @@ export const useServerStore = defineStore('server', () => {
   const isReady = ref(false)
   const stored = ref<ServerRecord[]>([])
   const runtimes = reactive(new Map<string, ServerRuntime>())
-  /** The calls in progress, oldest first, each with the task row that it works for. */
-  const calls: { key: string; row: string; cancelled?: boolean }[] = []
+  const calls = createServerCalls(async key => {
+    const record = getByKey(key)
+    if (record) await cancel(record)
+  })
   /** Starts of ComfyUI that calls wait for. */
   const waking = new Map<string, Promise<ServerInfo>>()
 
@@ -78,7 +81,7 @@ export const useServerStore = defineStore('server', () => {
     // The runs of workflows have ids of their own.
     if (biz === 'Workflow') return
     // A task that failed for another reason, such as its time limit, may have left a call behind.
-    const isLeft = type === 'fail' && calls.some(one => one.row === String(bizId) && !one.cancelled)
+    const isLeft = type === 'fail' && calls.worksFor(String(bizId))
     if (type === 'requestCancel' || isLeft)
       cancelTask(bizId).catch(error => $mapi.log.error('Server.CancelTask.Error', faultText(error)))
   })
@@ -259,23 +262,25 @@ export const useServerStore = defineStore('server', () => {
   ): Promise<ServerFunctionResult> {
     const record = getByNameVersion(server.name, server.version)
     if (!record) throw new Fault('ServerNotFound')
-    const current: (typeof calls)[number] = { key: record.key, row: rowOfCall(data?.id) }
-    calls.push(current)
+    const task = taskOfCall(data?.id)
+    const end = calls.begin({ key: record.key, row: task?.bizId ?? '' })
     showCalls(record)
     try {
       const awake = record.config?.type === 'comfyui' ? await wakeComfyUI(record) : server
+      // Work that was given up but has not noticed yet keeps no server busy.
+      if (task) useTaskStore().cancelCheck(task.biz, task.bizId)
       const { logFile, eventChannelName } = awake
       const info = { ...server, logFile, eventChannelName }
       return await $mapi.server.callFunctionWithException(info, functionName, data, option)
     } finally {
-      calls.splice(calls.indexOf(current), 1)
+      end()
       showCalls(record)
     }
   }
 
   function showCalls(record: AnyServerRecord) {
     const runtime = needsNoStart(record) && getServerRuntime(record)
-    if (runtime) runtime.autoStartStatus = calls.some(({ key }) => key === record.key) ? RUNNING : STOPPED
+    if (runtime) runtime.autoStartStatus = calls.isBusy(record.key) ? RUNNING : STOPPED
   }
 
   /** Makes sure that ComfyUI answers, and that it is started only once for all who need it. */
@@ -318,20 +323,9 @@ export const useServerStore = defineStore('server', () => {
     if (record) await cancel(record)
   }
 
-  /** Stops the servers that work for a task. One that works for another task is left alone. */
   async function cancelTask(bizId: number) {
-    const row = await TaskService.get(bizId)
-    const named = row?.serverName && row.serverVersion
-    const keys = new Set(calls.filter(one => one.row === String(bizId)).map(({ key }) => key))
-    if (named) keys.add(generateServerKey({ name: row.serverName!, version: row.serverVersion! }))
-    for (const key of keys) {
-      // A server does one call at a time, the oldest.
-      const working = calls.find(one => one.key === key)
-      const record = getByKey(key)
-      if (!record || (working && working.row !== String(bizId))) continue
-      if (working) working.cancelled = true
-      await cancel(record)
-    }
+    const { serverName: name, serverVersion: version } = (await TaskService.get(bizId)) ?? {}
+    await calls.cancelRow(String(bizId), name && version ? [generateServerKey({ name, version })] : [])
   }
 
   /** What a runner needs: the task's row and its server, if it names one. */

@@ -1,9 +1,10 @@
 /** What a model server reports: the progress of its calls, its end, a wish to sign in. */
+import { Fault } from '../../contract/fault'
 import type { ServerEvent } from '../../contract/record'
 import { translate } from '../lang'
 import { DataStorageService } from '../lib/dataStorage'
 import { Dialog } from '../lib/dialog'
-import { parseTaskId } from '../task/callId'
+import { taskOfCall } from '../task/callId'
 import type { TaskUpdates } from '../task/row'
 import { TaskService } from '../task/service'
 import { EnumServerStatus, type ServerStatus } from './serverRecord'
@@ -45,11 +46,10 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
   })
 }
 
-const synthesis = ['SoundTts', 'SoundClone']
-
 async function updateTask(id: string, updates: TaskUpdates) {
-  const { biz: prefix, bizId } = parseTaskId(id)
-  const biz = synthesis.includes(prefix) ? 'SoundGenerate' : prefix
+  const task = taskOfCall(id)
+  if (!task) throw new Fault('InvalidTaskId')
+  const { biz, bizId } = task
   const update = useTaskStore().get(biz)?.update
   if (update) await update(Number(bizId), updates)
   // An event that comes late must not bring a finished task back.

@@ -9,5 +9,11 @@ export function parseTaskId(id: string) {
   return { biz, bizId: rest.join('_') }
 }
 
-/** The id of the task row that a call works for, or the empty text. */
-export const rowOfCall = (id?: string) => (id?.includes('_') ? parseTaskId(id).bizId : '')
+const synthesis = ['SoundTts', 'SoundClone']
+
+/** The task that a call works for, if its id names one. Calls that speak name the kind of voice, not the task kind. */
+export function taskOfCall(id?: string) {
+  if (!id?.includes('_')) return null
+  const { biz, bizId } = parseTaskId(id)
+  return { biz: synthesis.includes(biz) ? 'SoundGenerate' : biz, bizId }
+}

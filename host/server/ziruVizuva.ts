@@ -38,11 +38,8 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
   const queue = join(folder, 'velmora-queue')
   let task: Task | null = null
   let program: RunningProgram | null = null
-  /** A cancel may come before the call has a program to end. */
-  let cancelled = false
 
   async function run({ name, data, timeout }: ModelCall) {
-    cancelled = false
     const taskFile = await launcherPrepareConfigJson({
       id: data.id,
       mode: 'local',
@@ -50,7 +47,6 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
       setting: link.ServerInfo.setting,
     })
     const result: Result = {}
-    if (cancelled) throw taskFailure(result)
     try {
       const done = await new Promise<boolean>((settle, fail) => {
         // What an earlier call's program finds for this task is still reported to the caller of this one.
@@ -182,7 +178,6 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
       for (const event of ['stopping', 'stopped', 'success'] as const) link.send(event, link.ServerInfo)
     },
     async cancel() {
-      cancelled = true
       if (task?.parked) await file.deletes(task.parked)
       program?.stop()
     },
