@@ -11,6 +11,8 @@ import { TaskService } from './task/service'
 
 const app = createPageApp(App).use(router)
 void startTasks(kinds)
+// The first picture has the page in its frame, not an empty frame before it.
+await router.isReady().catch(reportError)
 await show(app)
 
 catchFailures()

@@ -1,4 +1,6 @@
 /** Named actions of the pages, for whoever drives the application from outside. The window offers them as `__test`. */
+import { onMounted, onUnmounted } from 'vue'
+
 type Action = (param?: any) => unknown
 
 const actions = new Map<string, Action>()
@@ -13,6 +15,12 @@ export const setAction = (name: string, action: Action) => void actions.set(name
 
 export function unsetAction(names: string | string[]) {
   for (const name of [names].flat()) actions.delete(name)
+}
+
+/** The actions of a component, for as long as it is shown. */
+export function useTestActions(own: Record<string, Action>) {
+  onMounted(() => Object.entries(own).forEach(([name, action]) => setAction(name, action)))
+  onUnmounted(() => unsetAction(Object.keys(own)))
 }
 
 export const TestActions = {

@@ -1,0 +1,70 @@
+/** Walks through the frame of the real application: navigation, language and theme, messages, closing. */
+import { once } from 'node:events'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApplication, type Application } from './application'
+
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  application = await startApplication()
+  page = await application.page('index')
+  page.context().setDefaultTimeout(10_000)
+  await page.getByText('欢迎使用').waitFor()
+}, 60_000)
+afterAll(() => application?.stop())
+
+test('language and theme change at once in every window, and hold after a reload', async () => {
+  const file = join(application.userData, 'some.log')
+  writeFileSync(file, 'first line\n')
+  await page.evaluate(log => $mapi.app.windowOpen('log', { log }), file)
+  const log = await application.page('page/log')
+  await log.getByText('first line').waitFor()
+  await log.getByText('自动滚动').waitFor()
+
+  await page.getByRole('link', { name: '设置', exact: true }).click()
+  await page.getByRole('combobox').press('Enter')
+  await page.getByRole('option', { name: 'English' }).click()
+  await page.getByText('Dark', { exact: true }).click()
+  for (const window of [page, log]) await window.locator('html.dark[lang=en-US]').waitFor()
+  await log.getByText('Auto Scroll').waitFor()
+
+  await page.reload()
+  await page.locator('html.dark[lang=en-US]').waitFor()
+  await page.getByRole('heading', { name: 'Basic Settings' }).waitFor()
+})
+
+test('every entry of the navigation leads to a page that works', async () => {
+  for (const entry of await page.locator('nav a').all()) {
+    await entry.click()
+    await page.locator('nav a[aria-current]', { hasText: await entry.innerText() }).waitFor()
+    await expect.poll(() => page.evaluate(() => __test.listActions())).toContain('page.ready')
+  }
+  expect(await page.evaluate(() => __test.getErrors())).toEqual([])
+})
+
+test('a form that lacks something says so in the title bar', async () => {
+  await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
+  await page.getByRole('button', { name: 'Submit Task' }).click()
+  const message = page.getByRole('alert')
+  await message.waitFor()
+  expect((await message.boundingBox())!.y).toBeLessThan(40)
+})
+
+test('closing the window asks first', async () => {
+  const close = () => page.getByRole('button', { name: 'Close', exact: true }).first().click()
+  const question = page.getByText('Confirm Exit?')
+  await close()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'hidden' })
+
+  await close()
+  const ended = once(application.host, 'exit')
+  await page.getByRole('button', { name: 'Exit', exact: true }).click()
+  expect(await ended).toEqual([0, null])
+})
