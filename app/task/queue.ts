@@ -5,6 +5,7 @@
  */
 import { Fault } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
+import { sleep } from '../lib/wait'
 import { fireChange, offChange, onChange } from './change'
 import { taskErrorMessage } from './error'
 import { flushRow, type TaskUpdates } from './row'
@@ -115,7 +116,6 @@ export function createTaskQueue() {
       biz,
       bizId: Number(bizId),
       bizParam,
-      needs: await kind.needs?.(Number(bizId)),
       runStart: 0,
       runAfter: 0,
       runCalling: false,
@@ -129,6 +129,19 @@ export function createTaskQueue() {
     const isQueued = records.some(one => keyOf(one) === keyOf(record) && openStates.includes(one.status))
     if (isQueued) return
     records.push(record)
+    if (kind.needs) void findNeeds(record, kind.needs)
+    change()
+  }
+
+  /** The record stands in the queue meanwhile, so that nobody adds the task a second time, but does not start. */
+  async function findNeeds(record: TaskQueueRecord, needs: NonNullable<TaskBiz['needs']>) {
+    record.runAfter = Infinity
+    try {
+      record.needs = await needs(record.bizId)
+    } catch (error) {
+      if (record.status === 'queue') fail(record, taskErrorMessage(error))
+    }
+    record.runAfter = 0
     change()
   }
 
@@ -331,7 +344,10 @@ export function createTaskQueue() {
   let saving = false
   let stale = false
 
-  /** Stores the queue; changes that come while it is being written go into one more write. */
+  /**
+   * Stores the queue; changes that come meanwhile go into one more write. The whole is written each time, so a long
+   * queue is written less often.
+   */
   async function sync() {
     stale = true
     if (saving) return
@@ -340,6 +356,7 @@ export function createTaskQueue() {
     while (stale) {
       stale = false
       await $mapi.storage.set('task', 'records', records).catch(error => console.error('Task.Sync.Error', error))
+      await sleep(records.length)
     }
     saving = false
   }

@@ -51,13 +51,13 @@ test('every task ends once with the right status although the application was ki
 
   const kill = start('1')
   const reached = tasks.filter(([, killedAt]) => killedAt).map(([title, killedAt]) => `${title}: ${killedAt}`)
-  await vi.waitFor(() => expect(callsOf('1')).toEqual(expect.arrayContaining(reached)), 15_000)
+  await vi.waitFor(() => expect(callsOf('1')).toEqual(expect.arrayContaining(reached)), 40_000)
   await vi.waitFor(() => expect(ends()).toMatchObject({ done: 'success', 'lost server': 'running' }))
   await kill()
 
   start('2')
   const expected = Object.fromEntries(tasks.map(([title, , end]) => [title, end]))
-  await vi.waitFor(() => expect(ends()).toEqual(expected), 15_000)
+  await vi.waitFor(() => expect(ends()).toEqual(expected), 40_000)
   const calls = tasks.flatMap(([title, , , ...calls]) => calls.map(call => `${title}: ${call}`))
   expect(callsOf('2').sort()).toEqual(calls.sort())
-}, 40_000)
+}, 90_000)
