@@ -26,10 +26,15 @@ export function createPageApp(root: Component, props?: Record<string, unknown>) 
   return app
 }
 
-/** Draws the page when its language and theme are known, so that neither changes before the user's eyes. */
-export async function show(app: App) {
-  await Promise.all([waitLocaleReady(), useSettingStore().waitInit()])
-  app.mount('#app')
+/**
+ * Draws the page when its language and theme are known and `content` is there, so that nothing changes before the
+ * user's eyes. Its window appears after that.
+ */
+export function show(app: App, content?: Promise<unknown>): Promise<void> {
+  const known = Promise.all([waitLocaleReady(), useSettingStore().waitInit(), content])
+  const pageDrawn = known.then(() => void app.mount('#app'))
+  Object.assign(globalThis, { pageDrawn })
+  return pageDrawn
 }
 
 /** Opens the page of a stand-alone window, which the host knows by `name`. */

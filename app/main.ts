@@ -11,9 +11,7 @@ import { TaskService } from './task/service'
 
 const app = createPageApp(App).use(router)
 void startTasks(kinds)
-// The first picture has the page in its frame, not an empty frame before it.
-await router.isReady().catch(reportError)
-await show(app)
+await show(app, router.isReady().catch(reportError))
 
 catchFailures()
 connectTestActions(router.push, TaskService.get)

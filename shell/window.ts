@@ -25,7 +25,7 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 /** The frame of each window, for others that name it as their parent. */
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 
-const longestDrawing = 300
+const longestDrawing = 1000
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
 const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
@@ -117,10 +117,17 @@ export async function makeWindow(
     openWithSystem(wanted).catch(error => own.log('Window.OpenError', faultText(error)))
   }
 
-  /** A window never appears empty; but a page that is busy for long does not hold it back either. */
+  /**
+   * A window never appears empty: a page of ours that draws itself later says when in `pageDrawn`. But one that is busy
+   * for long does not hold its window back either.
+   */
   const drawn = () =>
     Promise.race([
-      runScript(page, 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))').catch(() => {}),
+      runScript(
+        page,
+        `Promise.resolve(globalThis.pageDrawn).then(
+          () => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))`,
+      ).catch(() => {}),
       new Promise(resolve => setTimeout(resolve, longestDrawing)),
     ])
 
