@@ -42,7 +42,7 @@ export const Dialog = {
 
   /** The user's text. */
   prompt: async (title: string, value = '') =>
-    (await agreed<{ value: string }>(ask('', title, { showInput: true, inputValue: value }))).value,
+    (await agreed<{ value: string }>(ask('', title, { boxType: 'prompt', showInput: true, inputValue: value }))).value,
 
   /** Every call needs its `loadingOff`, also where the work fails. */
   loadingOn(message?: string) {
