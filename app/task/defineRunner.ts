@@ -113,6 +113,14 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await keep(file)])
     const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
     await TaskService.update(id, { ...fields, endTime: Date.now() })
+    // What was made is in the hub now, and a video may take gigabytes.
+    const temp = await $mapi.file.tempRoot()
+    await $mapi.file.clean(filesOf(jobResult).filter(file => file.startsWith(temp)))
+  }
+
+  function filesOf(jobResult: TaskRecord['jobResult']) {
+    const job = entriesOf(jobResult) as Job
+    return (made?.(job) ?? Object.values(result(job))).filter(Boolean)
   }
 
   return {
@@ -129,7 +137,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     async successFunc(bizId) {
       const { record } = await useServerStore().prepareForTask(bizId)
       const name = record.jobResult.step
-      if (name === 'End') return keepResult(record)
+      if (name === 'End') return record.status === 'success' ? undefined : keepResult(record)
       const step = steps.get(name)
       if (!step) throw new Fault(`${biz}.successFunc: unknown jobResult.step: ${name}`)
       if (typeof step === 'function') return useTaskStore().dispatch(biz, bizId) // the user was faster
@@ -143,10 +151,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     /** What a server tells while it works for a step is not the row's own progress. */
     update() {},
 
-    async cleaner({ jobResult }) {
-      const job = entriesOf(jobResult) as Job
-      return { files: (made?.(job) ?? Object.values(result(job))).filter(Boolean) }
-    },
+    cleaner: async ({ jobResult }) => ({ files: filesOf(jobResult) }),
 
     jobOf(record) {
       const job = entriesOf(record.jobResult)

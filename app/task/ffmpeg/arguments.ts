@@ -7,7 +7,7 @@ export const lossless = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0',
 export const evenSize = (size: number) => Math.max(2, Math.round(size / 2) * 2)
 
 /** For a picture that is encoded in its own size. */
-export function evenPicture({ width, height }: { width: number; height: number }) {
+export function evenPicture({ width = 0, height = 0 }: { width?: number; height?: number }) {
   const [evenWidth, evenHeight] = [width, height].map(evenSize)
   return evenWidth === width && evenHeight === height ? [] : [`scale=${evenWidth}:${evenHeight}`]
 }

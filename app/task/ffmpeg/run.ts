@@ -20,7 +20,8 @@ export interface FfmpegOption extends Watch {
 /** Takes the arguments as ffmpeg does. Files that must not be kept when it fails are the caller's. */
 export async function runFfmpeg(args: string[], { signal, onProgress, successFileCheck, duration }: FfmpegOption = {}) {
   signal?.throwIfAborted()
-  const total = onProgress ? (duration ?? (await inputDuration(args))) : 0
+  let total = duration ?? 0
+  if (onProgress && duration === undefined) void inputDuration(args).then(seconds => (total = seconds))
   let stop = () => {}
   // Asked politely, an encoder may take many seconds to finish what it has begun, for a file that nobody wants.
   signal?.addEventListener('abort', () => stop())

@@ -11,7 +11,7 @@ interface Ask {
 }
 
 interface Job {
-  Prepare: { isVideo: boolean } & AudioProbe & Partial<VideoProbe>
+  Prepare: { isVideo: boolean; videoCodec?: string } & AudioProbe & Partial<VideoProbe>
   Config: void
   Render: { file: string }
 }
@@ -21,10 +21,11 @@ export const audioNormal = defineRunner<Ask, Job>({
   steps: {
     async Prepare({ ask }) {
       const media = await probeMedia(ask.file)
-      return { isVideo: !!media.picture, ...audioFacts(media), ...(media.picture && videoFacts(media)) }
+      const picture = media.picture && { ...videoFacts(media), videoCodec: media.picture.codec_name }
+      return { isVideo: !!picture, ...audioFacts(media), ...picture }
     },
     Config: pass,
-    Render: async ({ ask, watch }) => ({ file: await audioNormalExecute(ask, watch) }),
+    Render: async ({ ask, job, watch }) => ({ file: await audioNormalExecute(ask, job.Prepare, watch) }),
   },
   result: ({ Render }) => ({ url: Render.file }),
   outputs: { file: 'url' },
@@ -38,20 +39,18 @@ const evenOut = [
   'alimiter=limit=0.8',
 ]
 
-async function audioNormalExecute({ file, normalizationPercentage = 100 }: Ask, watch: Watch) {
-  const media = await probeMedia(file)
+function audioNormalExecute({ file, normalizationPercentage = 100 }: Ask, source: Job['Prepare'], watch: Watch) {
   const loudness = Math.min(100, Math.max(0, normalizationPercentage)) / 100
   const filter = [...(loudness ? evenOut : []), `volume=${loudness}`].join(',')
   // The filter works at 192 kHz, which few players take.
   const sound = ['-af', filter, '-ar', '48000', '-q:a', '0']
-  const option = { ...watch, duration: audioFacts(media).duration }
-  if (!media.picture) return makeFile('mp3', ['-i', file, '-vn', ...sound, '-c:a', 'libmp3lame'], option)
+  const option = { ...watch, duration: source.duration }
+  if (!source.isVideo) return makeFile('mp3', ['-i', file, '-vn', ...sound, '-c:a', 'libmp3lame'], option)
 
   // An avi file does not tell when each frame is shown, and of old codecs an mp4 file takes few.
-  const isCopied = $mapi.file.ext(file).toLowerCase() !== 'avi' && ['h264', 'hevc'].includes(media.picture.codec_name)
-  const picture = isCopied
-    ? ['-c:v', 'copy', '-c:a', 'aac']
-    : [...videoFilter(...evenPicture(videoFacts(media))), ...lossless]
+  const isAvi = $mapi.file.ext(file).toLowerCase() === 'avi'
+  const isCopied = !isAvi && ['h264', 'hevc'].includes(source.videoCodec!)
+  const picture = isCopied ? ['-c:v', 'copy', '-c:a', 'aac'] : [...videoFilter(...evenPicture(source)), ...lossless]
   const streams = ['-map', '0:v:0', '-map', '0:a:0', '-avoid_negative_ts', 'make_zero']
   return makeFile('mp4', ['-i', file, ...sound, ...picture, ...streams], option)
 }
