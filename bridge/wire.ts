@@ -150,11 +150,12 @@ export function createPeer(
       busy.add(task)
       return void task.finally(() => busy.delete(task))
     }
-    const { resolve, reject } = waiting.get(message.id)!
+    // After the end, answers to what has been given up may still arrive.
+    const asked = waiting.get(message.id)
     waiting.delete(message.id)
-    if (message.type === 'answer') return resolve(message.value)
+    if (message.type === 'answer') return asked?.resolve(message.value)
     const failure = message.isFault ? new Fault(message.text) : new Error(message.text)
-    reject(Object.assign(failure, message.value))
+    asked?.reject(Object.assign(failure, message.value))
   }
 
   return {

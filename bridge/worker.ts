@@ -55,7 +55,11 @@ export function createWorker(link: HostLink, env: () => Promise<AppEnv>) {
   }
 
   async function call(name: string, args: unknown[]) {
-    const peer = await (connection ??= connect())
+    connection ??= connect().catch(error => {
+      connection = null // the next call tries again
+      throw error
+    })
+    const peer = await connection
     tellPaths(peer)
     return peer.call(name, args)
   }
