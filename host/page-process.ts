@@ -64,7 +64,8 @@ async function end(child: ChildProcess) {
 
 async function serve(child: ChildProcess, message: Exclude<ToHost, { type: 'ready' }>) {
   if (message.type === 'hubRoot') {
-    const value = await ask('config:get', 'hubRoot', '')
+    // A full disk makes the asking fail; the page then learns of it when it saves.
+    const value = await ask('config:get', 'hubRoot', '').catch(() => '')
     return tell(child, { type: 'hubRoot', id: message.id, value })
   }
   for (const [level, label, data] of message.entries) ask(`log:${level}`, label, data).catch(() => {})
