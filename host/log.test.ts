@@ -70,6 +70,7 @@ test('the lines of a time range are collected with their further lines', async (
     setTime(time)
     log.info(time.slice(8, 16), time === '2026-05-02 08:00:00' && 'first\n2 - second')
   }
+  writeFileSync(join(log.root(), 'server_1.0_20260502.log'), '')
   expect(await log.collect()).toEqual({
     startTime: '2026-05-02 08:00:00',
     endTime: '2026-05-03 08:00:00',

@@ -1,7 +1,8 @@
 /** What a log line looks like, and how the lines of a time range are found again. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { faultText } from '../contract/fault'
+import { readLine } from './file/line'
 import { TimeUtil } from './text'
 
 export type LogLevel = 'INFO' | 'ERROR'
@@ -39,8 +40,9 @@ export async function collect(folder: string, option: CollectOption = {}) {
   for (const entry of entries) {
     const day = dayOfLog(entry.name)
     if (!entry.isFile() || !day || day < firstDay || day > lastDay) continue
-    const text = await readFile(join(folder, entry.name), 'utf8').catch(() => '')
-    for (const line of text.replace(/\n$/, '').split('\n')) if (isBetween(line, startTime, endTime)) lines.push(line)
+    const take = (line: string) => isBetween(line, startTime, endTime) && lines.push(line)
+    // What can't be read is left out.
+    await readLine(join(folder, entry.name), take).catch(() => {})
   }
   return { startTime, endTime, logs: lines.join('\n') }
 }
