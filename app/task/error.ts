@@ -2,6 +2,12 @@
 import { translate, type TextKey } from '../lang'
 
 const texts: [name: string, key: TextKey][] = [
+  ['ServerFileNotFound', 'error.modelServerGone'],
+  ['ServerNotFound', 'error.modelServerGone'],
+  ['server not found', 'error.modelServerGone'],
+  ['SynthesizeBusy', 'error.modelBusy'],
+  ['SynthesizeEmptyResult', 'error.soundGenerateResultEmpty'],
+  ['SynthesizeFailed', 'error.runFailedCheckLog'],
   ['FileAlreadyExists', 'error.fileExists'],
   ['FileNotFound', 'error.fileNotFound'],
   ['ProcessTimeout', 'error.processTimeout'],

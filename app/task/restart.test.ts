@@ -21,7 +21,7 @@ const tasks: [title: string, killedAt: string, end: string, ...calls: string[]][
   ['cancel', 'fail Cut', 'UserCancel', 'fail Cut'],
   ['time-out', 'fail Cut', translate('error.processTimeout'), 'fail Cut'],
   ['queue', '', 'success', 'run', 'success Cut'],
-  ['lost server', '', 'server not found', 'run', 'fail'],
+  ['lost server', '', translate('error.modelServerGone'), 'run', 'fail'],
   ['unreadable', '', 'running'],
 ]
 

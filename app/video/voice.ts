@@ -37,8 +37,11 @@ export const voicePreviewStates = reactive(new Map<string, PreviewState>())
 const attempts = 60
 const pause = 1000
 
+/** Previews for one server are made one after another, so that many of them do not fail because it is busy. */
+const previewTurns = createTurns<string>()
+
 /** All that a preview depends on. */
-const spokenWith = ({ previewUrl: _, ...content }: VoiceContent) => JSON.stringify(content)
+export const spokenWith = ({ previewUrl: _, ...content }: VoiceContent) => JSON.stringify(content)
 
 export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
   const inTurn = createTurns<number>()
@@ -77,18 +80,22 @@ export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
     return $mapi.file.hubSave(answer.data.data.url)
   }
 
-  /** Answers false when the voice has changed meanwhile, so that the preview does not fit it. */
+  /** Answers the voice as it is now when it has changed meanwhile, so that another preview has to be made. */
   const savePreview = (spoken: VoiceRecord, previewUrl: string) =>
     inTurn(spoken.id, async () => {
       const stored = await get(spoken.id)
-      if (!stored || spokenWith(stored.content) !== spokenWith(spoken.content)) {
-        await removeUnusedFiles([previewUrl], DataStorageService.tableName())
-        return !stored
-      }
-      await DataStorageService.update(spoken.id, { content: { ...stored.content, previewUrl } })
-      await removeUnusedFiles(await onlyHubFiles([stored.content.previewUrl]), DataStorageService.tableName())
-      return true
+      const fits = stored && spokenWith(stored.content) === spokenWith(spoken.content)
+      if (fits) await DataStorageService.update(spoken.id, { content: { ...stored.content, previewUrl } })
+      const unused = fits ? await onlyHubFiles([stored.content.previewUrl]) : [previewUrl]
+      await removeUnusedFiles(unused, DataStorageService.tableName())
+      return fits || stored?.content.previewUrl ? null : stored
     })
+
+  async function speakPreview(voice: VoiceRecord, text: string) {
+    const made = await previewTurns(voice.content.serverKey, () => synthesize(voice, text))
+    const changed = await savePreview(voice, made)
+    if (changed) await speakPreview(changed, changed.content.previewText || text)
+  }
 
   return {
     biz,
@@ -121,8 +128,7 @@ export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
       if (!id || state(id)?.status === 'generating') return
       voicePreviewStates.set(stateKey(id), { status: 'generating' })
       try {
-        let spoken: VoiceRecord | null = voice
-        while (spoken && !(await savePreview(spoken, await synthesize(spoken, text)))) spoken = await get(id)
+        await speakPreview(voice, text)
         voicePreviewStates.delete(stateKey(id))
         await done?.()
       } catch (error) {

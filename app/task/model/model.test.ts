@@ -62,7 +62,7 @@ const avatar = { soundType: 'soundCustom', soundCustomFile: sound }
 test.each<[string, NewTask, message: string]>([
   ['the server says why', { biz: 'SoundGenerate', modelConfig: { type: 'SoundClone', text: 'a' } }, 'no voice'],
   ['the server made no file', { biz: 'VideoGen', modelConfig: avatar }, '文件未找到'],
-  ['the server has gone', { biz: 'SoundGenerate', serverName: 'other' }, 'server not found'],
+  ['the server has gone', { biz: 'SoundGenerate', serverName: 'other' }, '未找到模型服务'],
 ])('a task fails with a reason when %s', async (_, task, message) => {
   expect(await run(task)).toMatchObject({ status: 'fail', statusMsg: expect.stringContaining(message) })
 })
