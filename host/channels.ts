@@ -21,10 +21,6 @@ export function answer<Group>(group: Answers<Group>) {
   }
 }
 
-export function isAnswered(name: string) {
-  return answers.has(name)
-}
-
 /** Answers a page's request, whose name and arguments come from outside. */
 export async function answerRequest(name: string, from: From, args: unknown[]): Promise<unknown> {
   const handler = answers.get(name)
