@@ -1,7 +1,7 @@
 /** The addresses and ports on which the HTTP API can listen. */
 import { once } from 'node:events'
 import { createServer, type AddressInfo } from 'node:net'
-import { networkInterfaces } from 'node:os'
+import { getNetworkInterfaces } from '../../service/misc'
 
 export const loopback = '127.0.0.1'
 
@@ -11,11 +11,7 @@ export function isPrivateIpv4(address: string) {
 }
 
 /** The machine's address in the local network: a private one before any other. */
-export function chooseLanAddress(interfaces = networkInterfaces()): string {
-  const addresses = Object.values(interfaces)
-    .flatMap(list => list ?? [])
-    .filter(one => one.family === 'IPv4' && !one.internal)
-    .map(one => one.address)
+export function chooseLanAddress(addresses = getNetworkInterfaces().map(({ address }) => address)): string {
   return addresses.find(isPrivateIpv4) ?? addresses[0] ?? loopback
 }
 

@@ -129,14 +129,9 @@ test('a port that another program holds fails the start with its reason; setting
 })
 
 test('the local network is reached by a private address before any other', () => {
-  const interfaces = (...addresses: string[]) => ({
-    lo: [{ family: 'IPv4', internal: true, address: '127.0.0.1' }],
-    eth: addresses.map(address => ({ family: 'IPv4', internal: false, address })),
-  })
-  const choose = (...addresses: string[]) => chooseLanAddress(interfaces(...addresses) as any)
-  expect(choose('169.254.10.2', '192.168.1.5')).toBe('192.168.1.5')
-  expect(choose('203.0.113.7')).toBe('203.0.113.7')
-  expect(choose()).toBe('127.0.0.1')
+  expect(chooseLanAddress(['169.254.10.2', '192.168.1.5'])).toBe('192.168.1.5')
+  expect(chooseLanAddress(['203.0.113.7'])).toBe('203.0.113.7')
+  expect(chooseLanAddress([])).toBe('127.0.0.1')
   const edges = ['172.15.0.1', '172.16.0.1', '172.31.255.255', '172.32.0.1']
   expect(edges.filter(isPrivateIpv4)).toEqual(['172.16.0.1', '172.31.255.255'])
 })

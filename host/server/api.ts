@@ -1,5 +1,6 @@
 /** The toolkit that every model-server module gets as its `ServerApi`, a package's own `server.js` included. */
 import type { Client, handle_file } from '@gradio/client'
+import { EncodeUtil } from '../../service/encode'
 import { platformArch, platformName } from '../../service/platform'
 import { event } from '../event'
 import { file, shell } from '../services'
@@ -40,8 +41,8 @@ export const ServerApi = {
   env,
   setExtraEnv,
   sleep,
-  base64Encode: (text: string) => Buffer.from(text).toString('base64'),
-  base64Decode: (text: string) => Buffer.from(text, 'base64').toString(),
+  base64Encode: EncodeUtil.base64Encode,
+  base64Decode: EncodeUtil.base64Decode,
   launcherCancel,
   launcherSubmitAndQuery,
   launcherPrepareConfigJson,
