@@ -78,7 +78,7 @@ function findProgram(program: string, below: number): number {
 test('a server whose program is killed is shown as failed, and its log can be read', async () => {
   const key = 'resident|1.0.0'
   await addPackage('test/packages/resident')
-  await button(key, 'Start Service').click()
+  await button(key, 'Start Service').press('Enter')
   await card(key).getByText('Running').waitFor()
 
   const program = findProgram('program.mjs', application.host.pid!)
