@@ -65,13 +65,14 @@ test('a server is started, called, found dead, started again and stopped', async
   expect(servers.getByKey(resident.key)).toBeUndefined()
 })
 
-test('a start that the host refuses is an error at once', async () => {
+test('a start that the host refuses is an error at once, and its log tells why', async () => {
   const empty = record('none')
   const channels = Object.keys(__page.channel)
   await servers.add(empty)
   await expect(servers.start(empty)).rejects.toThrow('ServerFileNotFound')
   expect(statusOf(empty.key)).toBe('error')
   expect(Object.keys(__page.channel)).toEqual(channels)
+  await vi.waitFor(() => expect(logOf(empty)).toContain('ServerFileNotFound'))
 })
 
 test('calls start ComfyUI, once for all of them', async () => {

@@ -14,6 +14,7 @@ import {
   isSupported,
   setRunningServerCount,
 } from './registry'
+import { appendRunLog } from './run-log'
 
 /** Runs an operation of the server's module; the log gets the whole failure, the page its text. */
 async function operate(server: ServerInfo, name: 'start' | 'ping' | 'stop' | 'cancel' | 'config'): Promise<any> {
@@ -24,6 +25,16 @@ async function operate(server: ServerInfo, name: 'start' | 'ping' | 'stop' | 'ca
   } catch (thrown) {
     log.error(`mapi.server.${name}.error`, errorToText(thrown))
     throw new Fault(faultText(thrown))
+  }
+}
+
+/** Whoever wants to know why a server did not start looks into its own log. */
+async function start(server: ServerInfo) {
+  try {
+    return await operate(server, 'start')
+  } catch (thrown) {
+    if (server.logFile) void appendRunLog(server.logFile, `${faultText(thrown)}\n`)
+    throw thrown
   }
 }
 
@@ -49,7 +60,7 @@ answer<ServerRequests>({
     return getRunningServerCount()
   },
   'server:isSupport': (_from, server) => isSupported(server),
-  'server:start': (_from, server) => operate(server, 'start'),
+  'server:start': (_from, server) => start(server),
   'server:ping': (_from, server) => operate(server, 'ping'),
   'server:stop': (_from, server) => operate(server, 'stop'),
   'server:cancel': (_from, server) => operate(server, 'cancel'),
