@@ -31,9 +31,9 @@ export async function forceQuit(option: { restart?: boolean } = {}) {
 }
 
 /** Quits unless local model servers run. */
-export async function quit(option: { failure?: string } = {}) {
+export async function quit() {
   if (refuseWhileServersRun()) return
-  await end(option.failure ? 1 : 0)
+  await end()
 }
 
 let ending: Promise<never> | null = null

@@ -2,11 +2,10 @@
 import type { DesktopWindow } from '../shell/types'
 
 export const runtime: {
-  splashWindow: DesktopWindow | null
   mainWindow: DesktopWindow | null
   /** The page windows by name; the main window is not among them. */
   windows: Map<string, DesktopWindow>
-} = { splashWindow: null, mainWindow: null, windows: new Map() }
+} = { mainWindow: null, windows: new Map() }
 
 /** An empty name means the main window. */
 export function windowByName(name: string | null | undefined): DesktopWindow | null {

@@ -16,18 +16,29 @@ import { shell } from './services'
 
 const cleaning = { first: 5_000, pause: 600_000, days: 1 }
 
+/** Loaded while the browser starts, since both take long. */
+const core = () => import('./core')
+
 export async function start() {
   catchFailures()
-  const core = import('./core')
-  const release = await claimInstance(appEnv.userData, async () => (await core).showMainWindow())
+  try {
+    await startAll()
+  } catch (error) {
+    log.error('Start.error', error)
+    process.exit(1)
+  }
+}
+
+async function startAll() {
+  const release = await claimInstance(appEnv.userData, async () => (await core()).showMainWindow())
   if (!release) process.exit(0)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, async () => (await core).end(signal === 'SIGINT' ? 130 : 143))
+    process.on(signal, async () => (await core()).end(signal === 'SIGINT' ? 130 : 143))
 
   log.info('Starting')
   log.info('LaunchInfo', { isPackaged: packaged(), userData: appEnv.userData, dataRoot: appEnv.dataRoot })
   await readyAsync()
-  const starting = startDesktop({
+  const { ready } = await startDesktop({
     name: 'velmora',
     profile: join(appEnv.userData, 'browser'),
     facts: {
@@ -37,10 +48,7 @@ export async function start() {
       userAgent: shell.getUserAgent(),
       networkInterfaces: getNetworkInterfaces(),
     },
-    answer: async (channel, from, args) => {
-      await core
-      return answerRequest(channel, from, args)
-    },
+    answer: answerRequest,
     log: (label, data) => log.info(label, data),
     debugPort: process.env.VELMORA_DEBUG_PORT ? Number(process.env.VELMORA_DEBUG_PORT) : undefined,
     development: !packaged(),
@@ -50,17 +58,12 @@ export async function start() {
       paste: mainTranslate('menu.paste'),
     },
   })
-  starting.catch(() => {}) // reported below
 
-  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, file } = await core
+  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, file } = await core()
   await endLeftovers(appEnv.dataRoot)
   openStores().catch(error => log.error('Stores.init.error', error))
 
-  const desktop = await starting.catch(async error => {
-    log.error('Desktop.start.error', error)
-    console.error(String(error))
-    return end(1)
-  })
+  const desktop = await ready
   setDesktop(desktop)
   desktop.onEnded(() => end())
   if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())

@@ -7,9 +7,10 @@ import { appEnv, packaged } from './env'
 import { send } from './event'
 import { mainTranslate } from './lang'
 import { log } from './log'
-import { quit, refuseWhileServersRun, runtimeFlags } from './quit'
+import { end, refuseWhileServersRun, runtimeFlags } from './quit'
 import { runtime } from './runtime'
 import { resetRunningServerCount } from './server/registry'
+import { toast } from './toast'
 
 export const WindowSizes = {
   minWidth: 1200,
@@ -38,9 +39,13 @@ export async function executePageHook(window: DesktopWindow, name: string, data?
 /** Tells the page who it is and where the application's folders are. */
 const ready = (name: string) => send(name, 'APP_READY', { name, AppEnv: appEnv })
 
+/** Until the main window's page has loaded for the first time, the window appears by itself and not before. */
+let opening = false
+
 /** Shows the splash, and the main window as soon as its page has loaded. */
 export async function createMainWindow() {
-  const splash = await desktop.openWindow({
+  opening = true
+  const splash = desktop.openWindow({
     page: pageLocation('splash'),
     title: AppConfig.title,
     icon: icon(),
@@ -52,11 +57,7 @@ export async function createMainWindow() {
     skipTaskbar: true,
     opens: 'nothing',
   })
-  runtime.splashWindow = splash
-  const closeSplash = async () => {
-    runtime.splashWindow = null
-    await splash.destroy().catch(() => {})
-  }
+  const closeSplash = () => splash.then(window => window.destroy()).catch(() => {})
 
   const main = await desktop.openWindow({
     page: pageLocation('index'),
@@ -84,26 +85,25 @@ export async function createMainWindow() {
       void executePageHook(main, 'ShowQuitConfirmDialog')
     } else if (refuseWhileServersRun()) refuse()
   })
-  let first = true
-  const loaded = async () => {
+  main.on('loaded', async () => {
     // What the page of before a reload had counted blocks no quit.
     resetRunningServerCount()
     await main.show()
     ready('main')
-    if (first) setTimeout(closeSplash, splashFarewell)
-    first = false
-  }
-  main.on('loaded', loaded)
+    if (opening) setTimeout(closeSplash, splashFarewell)
+    opening = false
+  })
   main.on('failed', async reason => {
     log.error('MainWindow.load.error', reason)
     await closeSplash()
-    await main.destroy()
-    await quit({ failure: reason })
+    await toast(reason, { status: 'error' }).catch(() => {})
+    await end(1)
   })
 }
 
 /** Brings the main window forward, or makes it anew. */
 export async function showMainWindow() {
+  if (opening) return
   const main = runtime.mainWindow
   if (!main) return createMainWindow()
   if ((await main.state()) === 'minimized') await main.restore()

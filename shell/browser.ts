@@ -18,6 +18,8 @@ export interface Browser extends Session {
   session(id: string): Session
   /** Settles when the browser has ended. */
   ended: Promise<void>
+  /** The last it said on its error output. */
+  complaints(): string
 }
 
 const programs = {
@@ -56,37 +58,31 @@ function isProgram(path: string) {
   }
 }
 
-interface StartOptions {
-  log: (label: string, data?: unknown) => void
-  /** Hears the browser's process number before it can have opened a window. */
-  started: (pid: number) => void
-}
-
-export async function startBrowser(args: string[], { log, started }: StartOptions): Promise<Browser> {
+/** Answers at once; commands wait until the browser is up, and fail when it does not come up. */
+export function startBrowser(args: string[]): Browser {
   const child = spawn(findBrowser(), ['--remote-debugging-pipe', ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   })
-  if (child.pid) started(child.pid)
+  // Many and harmless; the last ones matter only when it ends at once.
+  let complaints = ''
+  child.stderr!.on('data', text => (complaints = (complaints + text).slice(-2000)))
   const ended = new Promise<void>(resolve => {
     child.once('exit', () => resolve())
     child.once('error', error => {
-      log('Browser.Error', String(error))
+      complaints += String(error)
       resolve()
     })
   })
-  // Its own complaints are many and harmless; the last ones matter only when it ends at once.
-  let complaints = ''
-  child.stderr!.on('data', text => (complaints = (complaints + text).slice(-2000)))
 
   const pipe = speak(child.stdio[3] as Writable, child.stdio[4] as Readable)
   void ended.then(pipe.close)
-  const browser = { ...pipe.session(), pid: child.pid ?? 0, session: pipe.session, ended }
-  try {
-    await browser.send('Browser.getVersion')
-  } catch {
-    throw new Fault(`The browser did not start: ${complaints.trim()}`)
+  return {
+    ...pipe.session(),
+    pid: child.pid ?? 0,
+    session: pipe.session,
+    ended,
+    complaints: () => complaints.trim(),
   }
-  return browser
 }
 
 interface Call {

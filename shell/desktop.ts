@@ -2,16 +2,16 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { faultText } from '../contract/fault'
+import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
-import { startBrowser, type Session } from './browser'
+import { startBrowser, type Browser, type Session } from './browser'
 import { startKeeper } from './keeper'
-import { plain } from './native'
+import { plain, type Native } from './native'
 import { prepareProfile } from './profile'
 import { askForFiles, openWithSystem, showItem } from './system'
 import { showTray } from './tray'
 import type { Desktop, DesktopOptions, DesktopWindow } from './types'
-import { makeWindow } from './window'
+import { firstAddress, makeWindow } from './window'
 
 const flags = [
   '--no-first-run',
@@ -39,27 +39,33 @@ interface CreatedPage {
   ended: Promise<void>
 }
 
-export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
-  const { name, profile, log } = options
+/** Answers as soon as the browser is on its way; until it is ready, there is time for other work. */
+export async function startDesktop(options: DesktopOptions): Promise<{ ready: Promise<Desktop> }> {
+  const { name, profile } = options
   prepareProfile(profile)
   const keeperFile = join(profile, 'keeper.html')
   writeFileSync(keeperFile, `<!doctype html><title>${name}</title>`)
 
   const onX11 = process.platform === 'linux'
+  const browser = startBrowser([
+    ...flags,
+    ...(onX11 ? ['--ozone-platform=x11'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
+    `--user-data-dir=${profile}`,
+    `--app=${pathToFileURL(keeperFile).href}`,
+  ])
+  // Connected long before the browser can have opened a window.
   const native = onX11 ? await (await import('./x11')).connect() : plain
-  const keeperFrame = native.next()
-  const browser = await startBrowser(
-    [
-      ...flags,
-      ...(onX11 ? ['--ozone-platform=x11'] : []),
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-      ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
-      `--user-data-dir=${profile}`,
-      `--app=${pathToFileURL(keeperFile).href}`,
-    ],
-    { log, started: native.watch },
-  )
+  native.watch(browser.pid)
+  const ready = openDesktop(options, browser, native)
+  ready.catch(() => {}) // whoever waits for it hears of it
+  return { ready }
+}
 
+async function openDesktop(options: DesktopOptions, browser: Browser, native: Native): Promise<Desktop> {
+  const { name, log } = options
+  const keeperFrame = native.next()
   const sessionEnds = new Map<string, () => void>()
   let keeperId = ''
   let onPage: (created: CreatedPage) => void
@@ -82,11 +88,9 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     sessionEnds.delete(sessionId)
   })
   const keeperPage = nextPage()
-  await browser.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'page' }],
+  const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }
+  await browser.send('Target.setAutoAttach', attach).catch(() => {
+    throw new Fault(`The browser did not start: ${browser.complaints()}`)
   })
   const themeListeners: (() => void)[] = []
   const onTheme = () => themeListeners.forEach(listener => listener())
@@ -99,10 +103,10 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   /** Windows are created one after another, so that page and frame belong together. */
   let creating: Promise<unknown> = Promise.resolve()
 
-  function createWindow() {
+  function createWindow(address: string) {
     const created = creating.then(async () => {
       const parts = Promise.all([nextPage(), native.next()])
-      await keeper.openWindow()
+      await keeper.openWindow(address)
       const [page, frame] = await parts
       return { ...page, frame }
     })
@@ -112,14 +116,14 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
 
   return {
     async openWindow(windowOptions) {
-      const window = await makeWindow({ ...(await createWindow()), browser, keeper }, options, windowOptions)
+      const parts = await createWindow(firstAddress(windowOptions.page))
+      const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)
       windows.add(window)
       window.on('closed', () => {
         windows.delete(window)
         // Whoever opened the window hears of its end first.
         if (!windows.size) setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
       })
-      void window.load(windowOptions.page)
       return window
     },
     windows: () => [...windows],

@@ -69,17 +69,24 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
   if (!(await run(`location.protocol === 'file:' && document.readyState === 'complete'`))) await loaded
   await run(`matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)
 
+  const icon = async (path: string) => {
+    const image = `data:image/png;base64,${await readFile(path, 'base64')}`
+    return { width: 64, height: 64, rgba: Buffer.from(await run(iconScript(image)), 'base64') }
+  }
+  const icons = new Map<string, ReturnType<typeof icon>>()
+
   return {
-    openWindow: () => run(`void open('about:blank', '_blank', 'popup,noopener,width=400,height=300')`),
+    openWindow: (address: string) =>
+      run(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener,width=400,height=300')`),
     displays: (): Promise<Display[]> => run(displaysScript),
     pixelRatio: (): Promise<number> => run('devicePixelRatio'),
     readClipboardText: (): Promise<string> => run('navigator.clipboard.readText()'),
     writeClipboardText: (text: string): Promise<void> => run(`navigator.clipboard.writeText(${JSON.stringify(text)})`),
     readClipboardImage: (): Promise<string> => run(readImageScript),
     writeClipboardImage: (image: string): Promise<void> => run(writeImageScript(image)),
-    async icon(path: string) {
-      const image = `data:image/png;base64,${await readFile(path, 'base64')}`
-      return { width: 64, height: 64, rgba: Buffer.from(await run(iconScript(image)), 'base64') }
+    icon(path: string) {
+      if (!icons.has(path)) icons.set(path, icon(path))
+      return icons.get(path)!
     },
   }
 }

@@ -10,10 +10,12 @@ export interface Point {
   y: number
 }
 
-export interface Bounds extends Point {
+export interface Size {
   width: number
   height: number
 }
+
+export interface Bounds extends Point, Size {}
 
 export interface Display {
   id: number

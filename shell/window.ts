@@ -8,7 +8,7 @@ import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
 import { connectPage, type Delivery, type Saying } from './page-start'
 import { openWithSystem } from './system'
-import type { DesktopOptions, DesktopWindow, WindowEvents, WindowOptions } from './types'
+import type { DesktopOptions, DesktopWindow, Display, Point, Size, WindowEvents, WindowOptions } from './types'
 
 /** What a window is made of, once the browser has created it. */
 export interface WindowParts {
@@ -30,6 +30,10 @@ const longestDrawing = 1000
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
 const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
 
+/** What the browser opens the window with: the page itself where it may, which saves loading an empty one first. */
+export const firstAddress = (page: string) => (opensDirectly(page) ? pageAddress(page) : 'about:blank')
+const opensDirectly = (page: string) => pageAddress(page).startsWith('file:')
+
 export async function makeWindow(
   parts: WindowParts,
   own: DesktopOptions,
@@ -42,10 +46,13 @@ export async function makeWindow(
   /** The script context of the page that is loaded now; only it may ask, and only it gets answers. */
   let context = 0
   /** The one address that the window may show. */
-  let address = ''
+  let address = pageAddress(options.page)
   /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
   let arrived = false
   let fullScreen = false
+  /** Whoever opens the window can listen before it tells anything. */
+  let handOver = () => {}
+  const handedOver = new Promise<void>(resolve => (handOver = resolve))
 
   function emit<E extends keyof WindowEvents>(event: E, ...data: Parameters<WindowEvents[E]>) {
     for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
@@ -58,13 +65,15 @@ export async function makeWindow(
     if (executionContextId === context) void hear(JSON.parse(payload), executionContextId)
   })
   page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
-    if (!parentId) arrived = url !== 'about:blank' && !unreachableUrl
+    if (parentId) return
+    arrived = url !== 'about:blank' && !unreachableUrl
+    if (unreachableUrl) void handedOver.then(() => emit('failed', `${unreachableUrl} could not be loaded`))
   })
   page.on('Page.loadEventFired', () => {
     if (!arrived) return
     // The browser asks whether to leave a page only after the user has touched it.
     runScript(page, '0').catch(() => {})
-    emit('loaded')
+    void handedOver.then(() => emit('loaded'))
   })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
@@ -85,8 +94,12 @@ export async function makeWindow(
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],
   ]
-  await Promise.all(setup.map(([method, params]) => page.send(method, params)))
-  const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId })
+  const ready = Promise.all(setup.map(([method, params]) => page.send(method, params)))
+  const [{ windowId }, displays] = await Promise.all([
+    browser.send('Browser.getWindowForTarget', { targetId }),
+    keeper.displays(),
+    ready,
+  ])
 
   /** What the desktop itself does for its pages. */
   const wishes: Record<string, (...args: any[]) => unknown> = {
@@ -164,8 +177,7 @@ export async function makeWindow(
     },
     async load(target) {
       address = pageAddress(target)
-      const { errorText } = await page.send('Page.navigate', { url: address })
-      if (errorText) emit('failed', errorText)
+      await page.send('Page.navigate', { url: address })
     },
     send: message => deliver({ message }, context),
     run: script => runScript(page, script),
@@ -197,14 +209,7 @@ export async function makeWindow(
       return { x: left, y: top, width, height }
     },
     setBounds: ({ x, y, width, height }) => place({ left: x, top: y, width, height }),
-    async center() {
-      const { workArea } = (await keeper.displays())[0]!
-      const { width, height } = await window.getBounds()
-      await window.setBounds({
-        x: Math.round(workArea.x + (workArea.width - width) / 2),
-        y: Math.round(workArea.y + (workArea.height - height) / 2),
-      })
-    },
+    center: async () => window.setBounds(centred(await window.getBounds(), await keeper.displays())),
     async setMinimumSize(width, height) {
       frame.limit({ minimum: { width, height } })
     },
@@ -241,14 +246,24 @@ export async function makeWindow(
   const { width, height, minWidth, minHeight, position, resizable, parent, icon, show } = options
   if (resizable === false) frame.limit({ fixed: { width, height } })
   else frame.limit({ minimum: minWidth && minHeight ? { width: minWidth, height: minHeight } : undefined })
-  if (icon) frame.icon(await keeper.icon(icon))
+  if (icon) keeper.icon(icon).then(frame.icon, error => own.log('Window.IconError', faultText(error)))
   if (parent) await window.setParent(parent)
-  await window.setBounds({ width, height, ...position })
-  if (!position) await window.center()
+  await window.setBounds({ width, height, ...(position ?? centred({ width, height }, displays)) })
   if (show !== false) {
     const appear = () => void (visible || closed || window.show())
     window.on('loaded', appear)
     window.on('failed', appear)
   }
+  if (!opensDirectly(options.page)) void window.load(options.page)
+  setImmediate(handOver)
   return window
+}
+
+/** Where a window of this size stands in the middle of the first display. */
+function centred({ width, height }: Size, displays: Display[]): Point {
+  const { workArea } = displays[0]!
+  return {
+    x: Math.round(workArea.x + (workArea.width - width) / 2),
+    y: Math.round(workArea.y + (workArea.height - height) / 2),
+  }
 }

@@ -22,7 +22,7 @@ const atomNames = [
 ] as const
 
 const cornerRadius = 10
-/** The browser resets the outline shortly after each resize. */
+/** The browser resets the outline shortly after the window has appeared, moved or changed its size. */
 const shapeDelay = 60
 /** Windows that nobody asked for are the browser's own, such as developer tools: they appear after this time. */
 const strangerDelay = 500
@@ -153,9 +153,8 @@ export async function connect(): Promise<Native> {
         }
         if (event.name === 'UnmapNotify') mapped = false
         if (event.name === 'PropertyNotify' && event.atom === atom._NET_WM_STATE) readStates().catch(() => {})
-        if (event.name === 'ConfigureNotify' && (event.width !== size.width || event.height !== size.height)) {
-          size = { width: event.width, height: event.height }
-          if (!look?.rounded) return
+        if (event.name === 'ConfigureNotify') size = { width: event.width, height: event.height }
+        if (look?.rounded && (event.name === 'ConfigureNotify' || event.name === 'MapNotify')) {
           clearTimeout(shapeTimer)
           shapeTimer = setTimeout(applyShape, shapeDelay)
         }
