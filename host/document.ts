@@ -11,7 +11,7 @@ export function locateFile(name: string) {
 }
 
 /** Replaces a file in one step, readable by its user alone. A crash or a full disk leaves the old one whole. */
-export function replaceFile(file: string, text: string) {
+export function writePrivateFile(file: string, text: string) {
   // A link stays a link.
   const target = existsSync(file) ? realpathSync(file) : file
   const draft = `${target}.tmp`
@@ -49,7 +49,7 @@ export function openDocument(name: string) {
     content = value || {}
     const file = locateFile(name)
     if (file === unread) setAside(file)
-    replaceFile(file, JSON.stringify(content, null, 4))
+    writePrivateFile(file, JSON.stringify(content, null, 4))
   }
 
   function setAside(file: string) {

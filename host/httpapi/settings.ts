@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { config } from '../config'
-import { replaceFile } from '../document'
+import { writePrivateFile } from '../document'
 import { appEnv } from '../env'
 import { log } from '../log'
 
@@ -27,7 +27,7 @@ export function ensureApiToken(): string {
 
 export function writeCliAuthFile(port: number, token: string) {
   try {
-    replaceFile(join(appEnv.userData, 'cli-auth.json'), JSON.stringify({ port, token }))
+    writePrivateFile(join(appEnv.userData, 'cli-auth.json'), JSON.stringify({ port, token }))
   } catch (error) {
     log.error('httpserver.writeCliAuthFile.error', error)
   }
