@@ -3,6 +3,7 @@ import { AppConfig } from '../../../contract/config'
 import { Fault, faultText } from '../../../contract/fault'
 import type { ServerInfo, ServerRecord } from '../../../contract/record'
 import { translate, type TextKey } from '../../lang'
+import { envFlag } from '../../lib/envFlag'
 import { isRecord } from '../../lib/object'
 import { VersionUtil } from '../../lib/version'
 import { useServerStore } from '../../store/server'
@@ -76,8 +77,8 @@ const isOther = (wanted: string | undefined, own: string | null) => !isAnyPlatfo
 export async function findObstacle({ name, version, config }: ServerRecord): Promise<TextKey | undefined> {
   const isInstalled = await $mapi.file.exists(`model/${name}-${version}`, { isDataPath: true })
   if (isInstalled || useServerStore().getByNameVersion(name, version)) return 'error.modelVersionExists'
-  if (isOther(config.platformName, $mapi.app.platformName())) return 'error.modelPlatformMismatch'
-  if (isOther(config.platformArch, $mapi.app.platformArch())) return 'error.modelArchMismatch'
+  if (!envFlag && isOther(config.platformName, $mapi.app.platformName())) return 'error.modelPlatformMismatch'
+  if (!envFlag && isOther(config.platformArch, $mapi.app.platformArch())) return 'error.modelArchMismatch'
   if (!VersionUtil.match(AppConfig.version, config.serverRequire || '*')) return 'error.softwareVersionMismatch'
 }
 
