@@ -11,7 +11,6 @@ function read(key: string): unknown {
 
 export const StorageUtil = {
   set: (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value)),
-  get: <T = any>(key: string, fallback: T | null = null) => (read(key) ?? fallback) as T,
   getObject<T extends object = Record<string, any>>(key: string, fallback = {} as T) {
     const value = read(key)
     return isRecord(value) ? (value as T) : fallback
