@@ -1,23 +1,16 @@
 /** The tab of a page with a side list: the address names it (`?tab=`), else the one that the user saw last. */
 import { computed, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { StorageUtil } from '../lib/pageStorage'
 
 const storageKey = 'nav-tab-memory'
 
-function memory(): Record<string, string> {
-  try {
-    const stored = JSON.parse(localStorage.getItem(storageKey)!)
-    return stored && typeof stored === 'object' && !Array.isArray(stored) ? stored : {}
-  } catch {
-    return {}
-  }
-}
+const memory = () => StorageUtil.getObject<Record<string, string>>(storageKey)
 
 export const rememberedTab = (path: string) => memory()[path] ?? ''
 
 export function remember(path: string, tab: string) {
-  if (path && tab && rememberedTab(path) !== tab)
-    localStorage.setItem(storageKey, JSON.stringify({ ...memory(), [path]: tab }))
+  if (path && tab && rememberedTab(path) !== tab) StorageUtil.set(storageKey, { ...memory(), [path]: tab })
 }
 
 export function useTab(tabs: string[], first = tabs[0]) {
