@@ -63,7 +63,7 @@ const machineProbes: Probes = {
   linux: [() => readFileSync('/var/lib/dbus/machine-id', 'utf8').trim().toUpperCase()],
 }
 
-export function linuxVersion(release: string) {
+function linuxVersion(release: string) {
   const line = release.split('\n').find(line => line.includes('VERSION_ID'))
   if (!line) throw new Error('No VERSION_ID')
   return line

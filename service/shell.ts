@@ -12,8 +12,6 @@ import { outputDecoder, systemEncoding } from './output'
 import { platformArch, platformName, userAgent, type Log } from './platform'
 import { availablePort, isPortAvailable } from './port'
 
-export type ShellService = ReturnType<typeof createShellService>
-
 export interface ShellWorld {
   log: Log
 }
@@ -97,7 +95,7 @@ export function createShellService({ log }: ShellWorld) {
 /** Folder of what the application brings along. */
 export const resourcesFolder = () => join(process.env.APP_ROOT || process.cwd(), 'resources')
 
-export async function resolveBinary(name: string) {
+async function resolveBinary(name: string) {
   const file = windows && !name.endsWith('.exe') ? `${name}.exe` : name
   const path = join(resourcesFolder(), 'extra', `${platformName()}-${platformArch()}`, file)
   await access(path).catch(() => {

@@ -46,7 +46,7 @@ async function routeWorkflow(record: ServerRecord, param: Fields): Promise<[stri
   return [biz, { ...inputs, param: inputs }]
 }
 
-export function buildTaskModelConfig(functionName: string, record: ServerRecord, param: Fields): Fields {
+function buildTaskModelConfig(functionName: string, record: ServerRecord, param: Fields): Fields {
   const serverKey = idOf(record)
   const values = fieldsOf(param.param)
   const { text = '', prompt = '', audio = '', image = '' } = param

@@ -10,7 +10,7 @@ import { makeFolder } from './folder'
 import type { TextLine, TextWatcher } from './world'
 
 /** Takes bytes as they come and gives back the lines that they complete, without their "\n". */
-export function lineSplitter() {
+function lineSplitter() {
   const decoder = new StringDecoder('utf8')
   let rest = ''
   return {
