@@ -11,7 +11,8 @@ let loaded: ReturnType<typeof client> | undefined
 export async function send(url: string, init: RequestInit = {}) {
   const { fetch, dispatcher } = await (loaded ??= client())
   return fetch(url, { dispatcher, ...init }).catch(error => {
-    // The client itself says no more than "fetch failed".
-    throw error.cause?.message ? error.cause : error
+    // The client itself says no more than "fetch failed"; a name with several addresses has a reason for each.
+    const reason = error.cause?.errors?.at(-1) ?? error.cause
+    throw reason?.message ? reason : error
   })
 }

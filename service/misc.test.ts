@@ -1,12 +1,14 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, LookupFunction } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Agent } from 'undici'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
 import { write } from './file/content'
 import { listAll } from './file/folder'
+import { send } from './http'
 import { MiscService } from './misc'
 
 let root: string
@@ -103,4 +105,14 @@ test('a request answers JSON, text or bytes, and fails on every status but 200',
   expect(JSON.parse(new TextDecoder().decode(bytes)).method).toBe('GET')
   await expect(MiscService.request({ url: `${address}/201` })).rejects.toThrow('Request failed with status code 201')
   server.close()
+})
+
+test('a name with two addresses says why neither answers', async () => {
+  const addresses = [
+    { address: '::1', family: 6 },
+    { address: '127.0.0.1', family: 4 },
+  ]
+  const lookup: LookupFunction = (_name, _option, found) => found(null, addresses)
+  const dispatcher = new Agent({ connect: { lookup, autoSelectFamily: true } })
+  await expect(send('http://name.test:9999', { dispatcher })).rejects.toThrow('connect ECONNREFUSED 127.0.0.1:9999')
 })
