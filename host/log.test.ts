@@ -47,7 +47,7 @@ test('each day has its file, and files two weeks away are removed', () => {
   ownFolders()
   mkdirSync(log.root())
   const gone = ['log_20260301.log', 'server_1.0_20260228_123.log', 'log_20260401.log']
-  const kept = ['log_20260302.log', 'notes.log']
+  const kept = ['log_20260302.log', 'notes.log', 'server_20250101_20260314_123.log']
   for (const name of [...gone, ...kept]) writeFileSync(join(log.root(), name), '')
 
   setTime('2026-03-14 23:59:59')
