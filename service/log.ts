@@ -47,7 +47,7 @@ export async function collect(folder: string, option: CollectOption = {}) {
   return { startTime, endTime, logs: lines.join('\n') }
 }
 
-/** The eight digits of the day in a log file's name. A model server's version, which stands before it, may be a day too. */
+/** The eight digits of the day in a log file's name. A server's version, which stands before it, may look the same. */
 export const dayOfLog = (name: string) => name.split(/[_.\\]/).findLast(part => /^\d{8}$/.test(part))
 
 /** Further lines of an entry that spans several have no time of their own and stay. */
