@@ -1,6 +1,6 @@
 /** Short messages and long-running states in small windows of the host's own, a quarter of the way down the screen. */
 import type { LoadingOption, ToastOption } from '../contract/request'
-import type { Bounds, DesktopWindow, Display } from '../shell/types'
+import type { Bounds, DesktopWindow, Display, Size } from '../shell/types'
 import { desktop } from './desktop'
 
 const ring = '<circle cx="15" cy="15" r="12"/>'
@@ -64,10 +64,14 @@ async function openSmallWindow(address: string) {
     focusable: false,
     opens: 'nothing',
   })
+  await new Promise<void>(resolve => {
+    window.on('loaded', resolve)
+    window.on('closed', resolve)
+  })
   return { window, workArea }
 }
 
-async function showMeasured(window: DesktopWindow, workArea: Bounds, size: { width: number; height: number }) {
+async function showMeasured(window: DesktopWindow, workArea: Bounds, size: Size) {
   await window.setBounds({
     ...size,
     x: Math.floor(workArea.x + workArea.width / 2 - size.width / 2),
@@ -77,9 +81,13 @@ async function showMeasured(window: DesktopWindow, workArea: Bounds, size: { wid
 }
 
 const measure = (window: DesktopWindow) =>
-  window.run<{ width: number; height: number }>(
-    `(({ scrollWidth: width, scrollHeight: height }) => ({ width, height }))(document.getElementById('bubble'))`,
-  )
+  window.run<Size>(`{
+    const bubble = document.getElementById('bubble')
+    const [width, height] = ['width', 'height'].map(side => Math.ceil(bubble.getBoundingClientRect()[side]))
+    // The window will be as narrow as the text, whose lines stay as they are.
+    Object.assign(bubble.style, { width: width + 'px', maxWidth: 'none', boxSizing: 'border-box' })
+    ;({ width, height })
+  }`)
 
 /** A toast gives way to the next one when it has been there for a second. */
 const leastTime = 1000
@@ -119,7 +127,7 @@ export async function toast(message: string, option: ToastOption = {}) {
   if (gone) return current.close()
   const { width, height } = await measure(window)
   await showMeasured(window, workArea, { width: width + 20, height: height + 20 })
-  await window.run(`new Promise(done => addEventListener('click', done, { once: true }))`).then(current.close, () => {})
+  void window.run(`new Promise(done => addEventListener('click', done, { once: true }))`).then(current.close, () => {})
 }
 
 export interface LoadingHandle {

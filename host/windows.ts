@@ -23,6 +23,8 @@ export const WindowSizes = {
 
 /** How long the splash stays above the main window that has just appeared. */
 const splashFarewell = 1000
+/** How long the reason is to be read before the application ends, when the main window cannot be shown. */
+const failureFarewell = 6000
 
 const pageLocation = (name: string) => join(appEnv.appRoot, 'dist', `${name}.html`)
 const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
@@ -96,8 +98,8 @@ export async function createMainWindow() {
   main.on('failed', async reason => {
     log.error('MainWindow.load.error', reason)
     await closeSplash()
-    await toast(reason, { status: 'error' }).catch(() => {})
-    await end(1)
+    await toast(reason, { status: 'error', duration: failureFarewell }).catch(() => {})
+    setTimeout(end, failureFarewell, 1)
   })
 }
 

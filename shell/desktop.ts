@@ -118,15 +118,15 @@ async function openDesktop(options: DesktopOptions, browser: Browser, native: Na
     async openWindow(windowOptions) {
       const parts = await createWindow(firstAddress(windowOptions.page))
       const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)
-      windows.add(window)
+      // A message that nobody can turn to does not keep the application open.
+      if (windowOptions.focusable !== false) windows.add(window)
       window.on('closed', () => {
-        windows.delete(window)
         // Whoever opened the window hears of its end first.
-        if (!windows.size) setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
+        if (windows.delete(window) && !windows.size)
+          setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
       })
       return window
     },
-    windows: () => [...windows],
     onAllClosed: listener => void allClosedListeners.push(listener),
     onEnded: listener => void browser.ended.then(listener),
     onThemeChange: listener => void themeListeners.push(listener),

@@ -127,9 +127,7 @@ export interface DesktopOptions {
 
 export interface Desktop {
   openWindow(options: WindowOptions): Promise<DesktopWindow>
-  /** Windows that are open, hidden ones included. */
-  windows(): DesktopWindow[]
-  /** The last window has closed. */
+  /** The last window that can take the focus has closed. */
   onAllClosed(listener: () => void): void
   /** The browser has ended, asked or not. */
   onEnded(listener: () => void): void

@@ -185,6 +185,7 @@ export async function makeWindow(
       if (visible) return focus ? window.focus() : undefined
       visible = true
       await drawn()
+      if (closed) return
       await frame.show({ focus: focus && options.focusable !== false, at: await window.getBounds() })
       emit('show')
     },
