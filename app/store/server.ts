@@ -7,7 +7,7 @@ import { serverLogStart } from '../../contract/file-name'
 import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 import { sleep, waitUntil } from '../lib/wait'
-import { generateTaskId, parseTaskId, taskOfCall } from '../task/callId'
+import { generateTaskId, taskOfCall } from '../task/callId'
 import type { TaskId } from '../task/queue'
 import { TaskService } from '../task/service'
 import { useServerCloudStore } from './serverCloud'
@@ -318,11 +318,6 @@ export const useServerStore = defineStore('server', () => {
     await $mapi.server.cancel(await serverInfo(found))
   }
 
-  async function cancelByNameVersion(name: string, version: string) {
-    const record = getByNameVersion(name, version)
-    if (record) await cancel(record)
-  }
-
   async function cancelTask(bizId: number) {
     const { serverName: name, serverVersion: version } = (await TaskService.get(bizId)) ?? {}
     await calls.cancelRow(String(bizId), name && version ? [generateServerKey({ name, version })] : [])
@@ -343,13 +338,10 @@ export const useServerStore = defineStore('server', () => {
     records,
     /** Resolves once the servers of this machine and of the cloud are loaded, as far as they can be. */
     waitReady: async () => void (await Promise.all([loaded, cloud.waitReady()])),
-    init,
     reloadRecords,
     refresh,
     prepareForTask,
     generateTaskId,
-    parseTaskId,
-    findRecord,
     start,
     stop,
     cancel,
@@ -358,7 +350,6 @@ export const useServerStore = defineStore('server', () => {
     add,
     getByKey,
     getByNameVersion,
-    cancelByNameVersion,
     generateServerKey,
     call,
     serverInfo,

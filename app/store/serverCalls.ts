@@ -1,7 +1,7 @@
 /** The calls of model functions in progress, and how a task's own ones are cancelled. */
 import { sleep } from '../lib/wait'
 
-export interface ServerCall {
+interface ServerCall {
   /** Of the server. */
   key: string
   /** Id of the task row that it works for, or empty. */

@@ -50,12 +50,10 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
     videoTemplateRecords,
     /** Resolves once the first load has ended, well or badly, or takes too long. */
     waitReady: async () => void (await loaded),
-    init,
     refresh,
     getByKey: (key: string) => records.value.find(record => record.key === key),
     getByNameVersion: (name: string, version: string) =>
       records.value.find(record => record.name === name && record.version === version),
-    generateServerKey,
 
     async listVideoTemplates() {
       videoTemplateRecords.value = (await post('velmora/video_template/all')).records

@@ -12,14 +12,6 @@ import { useTaskStore } from './task'
 
 /** Opens a page channel for one server's events and answers its name. `onEnd` hears that the server has ended. */
 export function createServerEventChannel(onEnd: (status: ServerStatus) => void): string {
-  // Each update merges into the row as the one before it left it.
-  let last: Promise<unknown> = Promise.resolve()
-  const updateInTurn = (id: string, updates: TaskUpdates) => {
-    last = last
-      .then(() => updateTask(id, updates))
-      .catch(error => $mapi.log.error('Server.Event.Error', { id, error: String(error) }))
-  }
-
   return __page.createChannel(({ type, data }: ServerEvent) => {
     switch (type) {
       case 'success':
@@ -32,9 +24,9 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
       case 'taskStatus':
         return
       case 'taskRunning':
-        return updateInTurn(data.id, { status: 'running', startTime: Date.now() })
+        return void updateTask(data.id, { status: 'running', startTime: Date.now() })
       case 'taskResult':
-        return updateInTurn(data.id, { result: data.result })
+        return void updateTask(data.id, { result: data.result })
       case 'liveTalk':
         return void DataStorageService.add('LiveTalk', { title: data.title, content: { content: data.content } })
       case 'action':
@@ -47,12 +39,16 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
 }
 
 async function updateTask(id: string, updates: TaskUpdates) {
-  const task = taskOfCall(id)
-  if (!task) throw new Fault('InvalidTaskId')
-  const { biz, bizId } = task
-  const update = useTaskStore().get(biz)?.update
-  if (update) await update(Number(bizId), updates)
-  // An event that comes late must not bring a finished task back.
-  else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
-  useTaskStore().fireChange({ biz, bizId }, 'running')
+  try {
+    const task = taskOfCall(id)
+    if (!task) throw new Fault('InvalidTaskId')
+    const { biz, bizId } = task
+    const update = useTaskStore().get(biz)?.update
+    if (update) await update(Number(bizId), updates)
+    // An event that comes late must not bring a finished task back.
+    else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
+    useTaskStore().fireChange({ biz, bizId }, 'running')
+  } catch (error) {
+    void $mapi.log.error('Server.Event.Error', { id, error: String(error) })
+  }
 }

@@ -85,7 +85,6 @@ export const useSettingStore = defineStore('setting', () => {
     setConfig,
     setConfigEnv,
     onConfigChange: setConfig,
-    onConfigEnvChange: setConfigEnv,
     configGet: liveValue(config),
     configEnvGet: liveValue(configEnv),
   }

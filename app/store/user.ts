@@ -42,5 +42,5 @@ export const useUserStore = defineStore('user', () => {
   __page.onBroadcast('UserChange', loadNow)
   loadNow()
 
-  return { isInit, apiToken, user, data, basic, init: load, load, waitInit: () => loaded, webUrl }
+  return { isInit, apiToken, user, data, basic, load, waitInit: () => loaded, webUrl }
 })

@@ -377,5 +377,3 @@ export function createTaskQueue() {
     sync,
   }
 }
-
-export type TaskQueue = ReturnType<typeof createTaskQueue>

@@ -2,6 +2,7 @@
 import { mergeDeep } from '../lib/object'
 import { openTable } from '../lib/table'
 import { throttleByKey } from '../lib/throttle'
+import { createTurns } from '../lib/turn'
 import { fireChange, type ChangeType } from './change'
 
 export const TaskType = { User: 1, System: 2 } as const
@@ -52,16 +53,8 @@ const columns =
 
 export const taskTable = openTable<TaskRecord>('data_task', [...columns.split(' '), ...json], json)
 
-const turns = new Map<number, Promise<unknown>>()
-
 /** Changes of one row follow one another, so that each merges into what the one before it left. */
-function inTurn<T>(id: number, work: () => Promise<T>): Promise<T> {
-  const turn = (turns.get(id) ?? Promise.resolve()).then(work, work)
-  const forget = () => void (turns.get(id) === turn && turns.delete(id))
-  turns.set(id, turn)
-  turn.then(forget, forget)
-  return turn
-}
+const inTurn = createTurns<number>()
 
 /** Answers the row's kind when the row had to be read. */
 export function updateRow(id: number | string, updates: TaskUpdates, option: UpdateOption = {}) {
