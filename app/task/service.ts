@@ -1,5 +1,5 @@
 /** Tasks as pages handle them: submit, list, change, delete. */
-import { removeUnusedFiles } from '../lib/hub'
+import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
 import { useTaskStore } from '../store/task'
 import type { TaskId } from './queue'
@@ -66,7 +66,7 @@ export const TaskService = {
 
   /** Answers the id of the new task, which is then on its way. */
   async submit(task: NewTask): Promise<number> {
-    const fields = { type: TaskType.User, ...task, status: 'queue', startTime: Date.now() }
+    const fields = { ...task, type: task.type ?? TaskType.User, status: 'queue', startTime: Date.now() }
     const id = await taskTable.insert(submitted, fields)
     await useTaskStore().dispatch(task.biz, id)
     return id
@@ -87,10 +87,9 @@ export const TaskService = {
 
   /** Deletes the row, and its files as far as nothing else names them. */
   async delete(record: TaskRecord) {
-    const results = Object.values(record.result).filter(value => typeof value === 'string' && value)
-    const inHub = await Promise.all(results.map(file => $mapi.file.isHubFile(file)))
+    const results = await onlyHubFiles(Object.values(record.result))
     const made = await cleaners.get(record.biz)?.(record)
     await taskTable.remove(record.id)
-    await removeUnusedFiles([...results.filter((_, index) => inHub[index]), ...(made?.files ?? [])], taskTable.name)
+    await removeUnusedFiles([...results, ...(made?.files ?? [])], taskTable.name)
   },
 }
