@@ -26,10 +26,17 @@ export const fieldControls: Record<string, Control> = {
     },
   ],
   select: ({ placeholder, options = [] }) => [ElSelect, { placeholder, options }],
-  /** The ids of several cards can be typed. */
+  /** The ids of several cards can be typed; Enter takes them. */
   gpuSelector: ({ placeholder, options = [] }) => [
     ElSelect,
-    { placeholder, options, filterable: true, allowCreate: true, emptyValues: [null, undefined] },
+    {
+      placeholder,
+      options,
+      filterable: true,
+      allowCreate: true,
+      defaultFirstOption: true,
+      emptyValues: [null, undefined],
+    },
   ],
   radio: ({ options = [] }) => [ElRadioGroup, { options }],
   switch: (_field, value) => [ElSwitch, { modelValue: Boolean(value) }],
