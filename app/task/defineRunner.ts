@@ -170,12 +170,6 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
   }
 }
 
-/** A task that was tried before begins a new time, and no longer tells why it stopped. */
-function freshStart({ endTime, result }: TaskRecord) {
-  return {
-    status: 'running',
-    statusMsg: '',
-    ...(endTime && { startTime: Date.now(), endTime: 0 }),
-    ...(result.percent && { result: { percent: 0 } }),
-  } as const
-}
+/** A task that was stopped before no longer tells why, nor how far it had got. */
+const freshStart = ({ result }: TaskRecord) =>
+  ({ status: 'running', statusMsg: '', ...(result.percent && { result: { percent: 0 } }) }) as const

@@ -132,3 +132,11 @@ test('what was held back is written before the end, and nothing after it', async
   await TaskService.update(task.id, { title: 'late' })
   expect(await task.row()).toMatchObject({ status: 'success', result: { percent: 0.9 }, jobResult: { step: 'Mix' } })
 })
+
+test('a task that succeeds when it is tried again no longer tells why it failed', async () => {
+  const answers = [fail, say('success')]
+  const task = await submit({ runFunc: () => answers.shift()!() as Promise<'success'> })
+  await task.ended()
+  await TaskService.retry(await task.row())
+  await vi.waitFor(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
+})

@@ -79,6 +79,14 @@ export const TaskService = {
   /** Throws when the task is to stop. Runners have the same as `cancelCheck` of their run. */
   cancelCheck: (biz: string, bizId: TaskId) => useTaskStore().cancelCheck(biz, bizId),
 
+  /** Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. */
+  async retry({ biz, id, jobResult }: TaskRecord) {
+    const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
+    if (jobResult.step) await updateRow(id, again)
+    else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
+    await useTaskStore().dispatch(biz, id)
+  },
+
   /** Puts what an earlier run of the application has left unfinished back into the queue, in its old order. */
   async restoreForTask(biz: string) {
     const unfinished = await TaskService.listByStatus(biz, ['running', 'wait', 'queue'])

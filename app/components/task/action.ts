@@ -55,15 +55,12 @@ export const continueTask = ({ biz, id }: TaskRecord) =>
     'error.resumeFailed',
   )
 
-/** Goes on at the step that the task had reached, or starts anew. */
-export const retryTask = ({ biz, id, jobResult }: TaskRecord) =>
+export const retryTask = (record: TaskRecord) =>
   act(
     'status.retrying',
     async () => {
       await pause()
-      if (jobResult?.step) await TaskService.update(id, { status: 'queue' })
-      else await TaskService.update(id, { status: 'queue', jobResult: {}, result: {} }, { mergeResult: false })
-      await useTaskStore().dispatch(biz, id)
+      await TaskService.retry(record)
     },
     'common.retrySuccess',
     'common.retryFailed',
