@@ -21,8 +21,6 @@ const table = openTable<DataStorageRecord>('data_storage', columns, ['content'])
 
 export const DataStorageService = {
   tableName: () => table.name,
-  decodeRecord: table.decode,
-  encodeRecord: table.encode,
   get: table.get,
   getByTitle: (biz: string, title: string) => table.first('biz = ? AND title = ?', [biz, title]),
   /** Newest first. */

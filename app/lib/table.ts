@@ -33,8 +33,6 @@ export function openTable<Row extends { id: number }>(name: string, columns: str
 
   return {
     name,
-    encode,
-    decode,
     get: async (id: number | string) => decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE id = ?`, [id])),
     first: async (where: string, params: SqlValue[]) =>
       decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE ${where}`, params)),

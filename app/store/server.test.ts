@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { ServerRecord } from '../../contract/record'
 import { sendChannel } from '../../host/event'
+import { onChange } from '../task/change'
 import { singleCallKinds } from '../task/model/single'
 import { TaskService } from '../task/service'
 import { useServerStore } from './server'
@@ -117,7 +118,7 @@ test('what a server reports reaches the row of its task, also after it has ended
   await vi.waitFor(() => expect(servers.getServerRuntime(server).status).toBe('stopped'))
 
   const heard: [number, string][] = []
-  useTaskStore().onChange('SoundGenerate', (id, type) => void heard.push([id, type]))
+  onChange('SoundGenerate', (id, type) => void heard.push([id, type]))
   const id = await $mapi.db.insert(`INSERT INTO data_task (biz, status) VALUES ('SoundGenerate', 'queue')`)
   const { eventChannelName } = await servers.serverInfo(server)
   const report = (type: string, data: object) => sendChannel(eventChannelName, { type, data })

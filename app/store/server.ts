@@ -8,6 +8,7 @@ import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord
 import { ObjectUtil } from '../lib/object'
 import { sleep, waitUntil } from '../lib/wait'
 import { generateTaskId, taskOfCall } from '../task/callId'
+import { onChange } from '../task/change'
 import type { TaskId } from '../task/queue'
 import { TaskService } from '../task/service'
 import { useServerCloudStore } from './serverCloud'
@@ -77,7 +78,7 @@ export const useServerStore = defineStore('server', () => {
     isReady.value = true
   }
   const loaded = init()
-  useTaskStore().onChange(null, (bizId, type, biz) => {
+  onChange(null, (bizId, type, biz) => {
     // The runs of workflows have ids of their own.
     if (biz === 'Workflow') return
     // A task that failed for another reason, such as its time limit, may have left a call behind.

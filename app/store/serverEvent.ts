@@ -5,6 +5,7 @@ import { translate } from '../lang'
 import { DataStorageService } from '../lib/dataStorage'
 import { Dialog } from '../lib/dialog'
 import { taskOfCall } from '../task/callId'
+import { fireChange } from '../task/change'
 import type { TaskUpdates } from '../task/row'
 import { TaskService } from '../task/service'
 import { EnumServerStatus, type ServerStatus } from './serverRecord'
@@ -47,7 +48,7 @@ async function updateTask(id: string, updates: TaskUpdates) {
     if (update) await update(Number(bizId), updates)
     // An event that comes late must not bring a finished task back.
     else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
-    useTaskStore().fireChange({ biz, bizId }, 'running')
+    fireChange({ biz, bizId }, 'running')
   } catch (error) {
     void $mapi.log.error('Server.Event.Error', { id, error: String(error) })
   }

@@ -6,6 +6,7 @@ import { Fault } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
 import { useServerStore } from '../store/server'
 import { useTaskStore } from '../store/task'
+import { fireChange } from './change'
 import type { Watch } from './ffmpeg/run'
 import type { TaskRun } from './queue'
 import { TaskType, type TaskRecord } from './row'
@@ -93,7 +94,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
         run.update({ jobResult: { step, [name]: Object.assign(job[name], entry) } })
 
       await save({ status: 'running' })
-      useTaskStore().fireChange({ biz, bizId: record.id }, 'running')
+      fireChange({ biz, bizId: record.id }, 'running')
       const waits = !isWork && (step.type ?? record.type) === record.type
       const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined
       if (left === retry) return 'retry'

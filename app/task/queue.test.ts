@@ -123,12 +123,12 @@ test('what was held back is written before the end, and nothing after it', async
       for (const percent of [0.1, 0.9]) run.updatePercent(percent)
       for (const step of ['Cut', 'Join']) run.updateDelayAndFireChange({ status: 'running', jobResult: { step } })
       // Work that knows of no run, such as a server's event.
-      void TaskService.updateDelayAndFireChange(id, { status: 'running', jobResult: { step: 'Mix' } })
+      void updateDelayAndFireChange(id, { status: 'running', jobResult: { step: 'Mix' } })
       return 'success'
     },
   })
   await task.ended()
-  void TaskService.updateDelayAndFireChange(task.id, { status: 'running' })
+  void updateDelayAndFireChange(task.id, { status: 'running' })
   await TaskService.update(task.id, { title: 'late' })
   expect(await task.row()).toMatchObject({ status: 'success', result: { percent: 0.9 }, jobResult: { step: 'Mix' } })
 })

@@ -6,7 +6,7 @@
 import { Fault } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
 import { sleep } from '../lib/wait'
-import { fireChange, offChange, onChange } from './change'
+import { fireChange } from './change'
 import { taskErrorMessage } from './error'
 import { flushRow, type TaskUpdates } from './row'
 import { openRun, taskCancelled, type TaskRun } from './run'
@@ -362,18 +362,11 @@ export function createTaskQueue() {
   }
 
   return {
-    waitInit: () => ready,
     register: (biz: string, kind: TaskBiz) => void kinds.set(biz, kind),
-    unregister: (biz: string) => void kinds.delete(biz),
     get: (biz: string) => kinds.get(biz) ?? null,
     dispatch,
     resume,
     requestCancel,
-    shouldCancel,
     cancelCheck,
-    onChange,
-    offChange,
-    fireChange,
-    sync,
   }
 }

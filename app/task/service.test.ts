@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { translate } from '../lang'
 import { fireChange } from './change'
 import { taskErrorMessage } from './error'
-import type { TaskRecord, TaskUpdates } from './row'
+import { taskTable, type TaskRecord, type TaskUpdates } from './row'
 import { TaskService } from './service'
 import { waitTaskResult } from './wait'
 
@@ -13,11 +13,8 @@ let kinds = 0
 
 /** A row in a kind of its own, as if it had been there for long. */
 async function stored(fields: TaskUpdates = {}): Promise<TaskRecord> {
-  const row = TaskService.encodeRecord<Record<string, any>>({ biz: `Kind${++kinds}`, status: 'success', ...fields })
-  const columns = Object.keys(row)
-  const marks = columns.map(() => '?').join(', ')
-  const sql = `INSERT INTO data_task (${columns.join(', ')}) VALUES (${marks})`
-  return (await TaskService.get(await $mapi.db.insert(sql, Object.values(row))))!
+  const row = { biz: `Kind${++kinds}`, status: 'success', ...fields }
+  return (await TaskService.get(await taskTable.insert(Object.keys(row), row)))!
 }
 
 test.each<[string, old: TaskUpdates, change: TaskUpdates, mergeResult: boolean, now: TaskUpdates]>([

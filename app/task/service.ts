@@ -2,17 +2,7 @@
 import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
 import { useTaskStore } from '../store/task'
-import type { TaskId } from './queue'
-import {
-  taskTable,
-  TaskType,
-  updateDelayAndFireChange,
-  updatePercent,
-  updateRow,
-  type TaskRecord,
-  type TaskStatus,
-  type TaskUpdates,
-} from './row'
+import { taskTable, TaskType, updateRow, type TaskRecord, type TaskStatus, type TaskUpdates } from './row'
 
 export type NewTask = TaskUpdates & { biz: string }
 
@@ -25,10 +15,7 @@ const submitted =
   'biz type title status statusMsg startTime endTime serverName serverTitle serverVersion param modelConfig'.split(' ')
 
 export const TaskService = {
-  tableName: () => taskTable.name,
   registerCleaner: (biz: string, cleaner: TaskCleaner) => void cleaners.set(biz, cleaner),
-  decodeRecord: taskTable.decode,
-  encodeRecord: taskTable.encode,
   get: taskTable.get,
 
   /** Newest first. */
@@ -73,11 +60,6 @@ export const TaskService = {
   },
 
   update: updateRow,
-  updatePercent,
-  updateDelayAndFireChange,
-
-  /** Throws when the task is to stop. Runners have the same as `cancelCheck` of their run. */
-  cancelCheck: (biz: string, bizId: TaskId) => useTaskStore().cancelCheck(biz, bizId),
 
   /** Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. */
   async retry({ biz, id, jobResult }: TaskRecord) {
