@@ -32,6 +32,7 @@ export async function start() {
 async function startAll() {
   const release = await claimInstance(appEnv.userData, async () => (await core()).showMainWindow())
   if (!release) process.exit(0)
+  process.on('exit', release)
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, async () => (await core()).end(signal === 'SIGINT' ? 130 : 143))
 
@@ -40,6 +41,7 @@ async function startAll() {
   await readyAsync()
   const { ready } = await startDesktop({
     name: 'velmora',
+    splash: { page: join(appEnv.appRoot, 'dist', 'splash.html'), width: 600, height: 350 },
     profile: join(appEnv.userData, 'browser'),
     facts: {
       platformName: platformName(),

@@ -47,19 +47,8 @@ let opening = false
 /** Shows the splash, and the main window as soon as its page has loaded. */
 export async function createMainWindow() {
   opening = true
-  const splash = desktop.openWindow({
-    page: pageLocation('splash'),
-    title: AppConfig.title,
-    icon: icon(),
-    width: 600,
-    height: 350,
-    bridge: false,
-    rounded: true,
-    alwaysOnTop: true,
-    skipTaskbar: true,
-    opens: 'nothing',
-  })
-  const closeSplash = () => splash.then(window => window.destroy()).catch(() => {})
+  const splash = desktop.showSplash()
+  const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
 
   const main = await desktop.openWindow({
     page: pageLocation('index'),

@@ -30,7 +30,10 @@ export function which(program) {
   }
 }
 
-export const hasDisplay = () => process.platform !== 'linux' || !!(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+export function hasDisplay() {
+  const { DISPLAY, WAYLAND_DISPLAY, VELMORA_VIRTUAL_DISPLAY } = process.env
+  return process.platform !== 'linux' || !!WAYLAND_DISPLAY || (!!DISPLAY && DISPLAY !== VELMORA_VIRTUAL_DISPLAY)
+}
 
 /** Program on PATH and the Debian package that brings it. */
 const needed = {
@@ -42,7 +45,7 @@ const needed = {
   zenity: 'zenity',
   'xdg-open': 'xdg-utils',
 }
-const neededWithoutDisplay = { Xvfb: 'xvfb', openbox: 'openbox', 'dbus-run-session': 'dbus' }
+const neededWithoutDisplay = { Xvfb: 'xvfb', openbox: 'openbox' }
 const neededForTests = { 'espeak-ng': 'espeak-ng' }
 
 function run(program, args, option = {}) {

@@ -1,9 +1,15 @@
 /**
- * `npm start`: installs what is missing, builds what has changed, starts the application. Plain JavaScript on Node's
- * own modules, since nothing is installed yet.
+ * `npm start`: installs what is missing, builds what has changed, and becomes the application; without a display on a
+ * virtual one. Plain JavaScript on Node's own modules, since nothing is installed yet.
  */
-import { start } from './run.mjs'
-import { prepare } from './prepare.mjs'
+import { hasDisplay, prepare } from './prepare.mjs'
+import { virtualScreen } from './screen.mjs'
 
 await prepare({ build: true })
-await start(process.argv.slice(2))
+if (!hasDisplay()) {
+  const screen = await virtualScreen()
+  console.log(`No display found: running on a virtual one (${screen.env.DISPLAY}).`)
+  // It ends with this process; when the application starts itself again, it needs a new one.
+  Object.assign(process.env, screen.env, { VELMORA_VIRTUAL_DISPLAY: screen.env.DISPLAY })
+}
+await import('../dist-host/main.js')

@@ -1,6 +1,4 @@
 /** The user's session bus, over which desktops offer their tray and file manager. */
-import dbus from '@homebridge/dbus-native'
-
 interface Message {
   destination: string
   path: string
@@ -37,6 +35,7 @@ export function sessionBus(): Promise<SessionBus> {
 const forget = () => (connection = undefined)
 
 async function connect(): Promise<SessionBus> {
+  const { default: dbus } = await import('@homebridge/dbus-native')
   const bus = (dbus as any).sessionBus()
   const invoke = (message: Message) =>
     new Promise<any>((resolve, reject) =>

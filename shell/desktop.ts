@@ -1,6 +1,4 @@
 /** Starts the browser and opens windows in it. */
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
@@ -9,6 +7,7 @@ import { startKeeper } from './keeper'
 import { plain, type Native } from './native'
 import { prepareProfile } from './profile'
 import { askForFiles, openWithSystem, showItem } from './system'
+import { makeSplash } from './splash'
 import { showTray } from './tray'
 import type { Desktop, DesktopOptions, DesktopWindow } from './types'
 import { firstAddress, makeWindow } from './window'
@@ -41,10 +40,8 @@ interface CreatedPage {
 
 /** Answers as soon as the browser is on its way; until it is ready, there is time for other work. */
 export async function startDesktop(options: DesktopOptions): Promise<{ ready: Promise<Desktop> }> {
-  const { name, profile } = options
+  const { profile, splash } = options
   prepareProfile(profile)
-  const keeperFile = join(profile, 'keeper.html')
-  writeFileSync(keeperFile, `<!doctype html><title>${name}</title>`)
 
   const onX11 = process.platform === 'linux'
   const browser = startBrowser([
@@ -53,7 +50,8 @@ export async function startDesktop(options: DesktopOptions): Promise<{ ready: Pr
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
     `--user-data-dir=${profile}`,
-    `--app=${pathToFileURL(keeperFile).href}`,
+    `--window-size=${splash.width},${splash.height}`,
+    `--app=${pathToFileURL(splash.page).href}`,
   ])
   // Connected long before the browser can have opened a window.
   const native = onX11 ? await (await import('./x11')).connect() : plain
@@ -94,9 +92,10 @@ async function openDesktop(options: DesktopOptions, browser: Browser, native: Na
   })
   const themeListeners: (() => void)[] = []
   const onTheme = () => themeListeners.forEach(listener => listener())
-  const keeper = await startKeeper(browser, (await keeperPage).page, onTheme)
-  await keeperFrame
+  const { page, targetId } = await keeperPage
+  const keeper = await startKeeper(browser, page, onTheme)
   native.scale(await keeper.pixelRatio())
+  const splash = makeSplash({ browser, keeper, targetId, frame: await keeperFrame }, options)
 
   const windows = new Set<DesktopWindow>()
   const allClosedListeners: (() => void)[] = []
@@ -115,6 +114,8 @@ async function openDesktop(options: DesktopOptions, browser: Browser, native: Na
   }
 
   return {
+    showSplash: async () => (await splash).show(),
+    hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
       const parts = await createWindow(firstAddress(windowOptions.page))
       const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)

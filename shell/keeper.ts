@@ -1,9 +1,10 @@
 /**
- * The browser's one page that is never shown. It keeps the browser alive when no window is open, opens the windows, and
- * does what only a page can: clipboard, screens, theme, pictures.
+ * The browser's first page, which stays until the end. It keeps the browser alive when no window is open, opens the
+ * windows, and does what only a page can: clipboard, screens, theme, pictures.
  */
 import { readFile } from 'node:fs/promises'
 import type { Browser, Session } from './browser'
+import { settlePage } from './page-habits'
 import type { Display } from './types'
 
 /** Runs a script in a page and answers its awaited value. */
@@ -53,6 +54,7 @@ const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(asyn
 export async function startKeeper(browser: Browser, page: Session, onThemeChange: () => void) {
   const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
   page.on('Runtime.bindingCalled', onThemeChange)
+  page.on('Page.javascriptDialogOpening', () => page.send('Page.handleJavaScriptDialog', { accept: false }))
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
@@ -67,7 +69,9 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
   const run = (script: string) => runScript(page, script)
   // Before its page has loaded, it opens nothing and says nothing.
   if (!(await run(`location.protocol === 'file:' && document.readyState === 'complete'`))) await loaded
-  await run(`matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)
+  await run(`(${settlePage})(null, {})
+    addEventListener('beforeunload', event => event.preventDefault())
+    matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)
 
   const icon = async (path: string) => {
     const image = `data:image/png;base64,${await readFile(path, 'base64')}`
@@ -76,6 +80,7 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
   const icons = new Map<string, ReturnType<typeof icon>>()
 
   return {
+    run,
     openWindow: (address: string) =>
       run(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener,width=400,height=300')`),
     displays: (): Promise<Display[]> => run(displaysScript),

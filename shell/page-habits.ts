@@ -42,7 +42,7 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
       event.preventDefault()
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })
-  if (!ask) return
+  if (!ask) return addEventListener('contextmenu', event => event.preventDefault())
 
   // What would open in a window of its own, tabs and all, is the host's to open with the system.
   window.open = address => {

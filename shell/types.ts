@@ -111,6 +111,8 @@ export interface TrayOption {
 export interface DesktopOptions {
   /** Name of the application to the system, such as the class of its windows. */
   name: string
+  /** The window that greets while the application starts: frameless, centred, above all others. */
+  splash: Size & { page: string }
   /** Folder for the browser's own data. */
   profile: string
   facts: PageFacts
@@ -126,6 +128,8 @@ export interface DesktopOptions {
 }
 
 export interface Desktop {
+  showSplash(): Promise<void>
+  hideSplash(): Promise<void>
   openWindow(options: WindowOptions): Promise<DesktopWindow>
   /** The last window that can take the focus has closed. */
   onAllClosed(listener: () => void): void

@@ -26,6 +26,7 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 
 const longestDrawing = 1000
+export const drawnScript = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))'
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
 const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
@@ -136,11 +137,7 @@ export async function makeWindow(
    */
   const drawn = () =>
     Promise.race([
-      runScript(
-        page,
-        `Promise.resolve(globalThis.pageDrawn).then(
-          () => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))))`,
-      ).catch(() => {}),
+      runScript(page, `Promise.resolve(globalThis.pageDrawn).then(() => ${drawnScript})`).catch(() => {}),
       new Promise(resolve => setTimeout(resolve, longestDrawing)),
     ])
 
@@ -261,7 +258,7 @@ export async function makeWindow(
 }
 
 /** Where a window of this size stands in the middle of the first display. */
-function centred({ width, height }: Size, displays: Display[]): Point {
+export function centred({ width, height }: Size, displays: Display[]): Point {
   const { workArea } = displays[0]!
   return {
     x: Math.round(workArea.x + (workArea.width - width) / 2),

@@ -1,0 +1,45 @@
+/**
+ * The window that greets while the application starts. Its page is the keeper: there as soon as the browser is, and
+ * still at work when the window is hidden.
+ */
+import type { Browser } from './browser'
+import type { Keeper } from './keeper'
+import type { NativeWindow } from './native'
+import type { DesktopOptions } from './types'
+import { centred, drawnScript } from './window'
+
+export async function makeSplash(
+  { browser, keeper, targetId, frame }: { browser: Browser; keeper: Keeper; targetId: string; frame: NativeWindow },
+  { name, splash: { width, height } }: DesktopOptions,
+) {
+  frame.dress({
+    className: name,
+    frame: false,
+    rounded: true,
+    opacity: 1,
+    alwaysOnTop: true,
+    skipTaskbar: true,
+    // Closed by a key, it would take the keeper along.
+    focusable: false,
+  })
+  const [{ windowId }, displays] = await Promise.all([
+    browser.send('Browser.getWindowForTarget', { targetId }),
+    keeper.displays(),
+  ])
+  const place = (bounds: object) => browser.send('Browser.setWindowBounds', { windowId, bounds })
+  const at = { ...centred({ width, height }, displays), width, height }
+  await place({ windowState: 'normal' })
+  await place({ left: at.x, top: at.y, width, height })
+
+  return {
+    async show() {
+      // Unseen, it draws nothing and costs nothing.
+      await keeper.run(`document.body.hidden = false; ${drawnScript}`)
+      await frame.show({ focus: false, at })
+    },
+    async hide() {
+      await frame.hide()
+      await keeper.run('document.body.hidden = true')
+    },
+  }
+}
