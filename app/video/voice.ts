@@ -6,8 +6,9 @@ import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
 import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { ObjectUtil } from '../lib/object'
 import { createTurns } from '../lib/turn'
-import { sleep } from '../lib/wait'
+import { sleep, waitUntil } from '../lib/wait'
 import { useServerStore } from '../store/server'
+import { EnumServerStatus, type AnyServerRecord } from '../store/serverRecord'
 import { speechInput } from '../task/model/call'
 
 export interface VoiceContent {
@@ -36,6 +37,9 @@ export const voicePreviewStates = reactive(new Map<string, PreviewState>())
 /** A busy server is asked again every second. */
 const attempts = 60
 const pause = 1000
+
+const isBusy = (server: AnyServerRecord) =>
+  useServerStore().getServerRuntime(server).autoStartStatus === EnumServerStatus.RUNNING
 
 /** Previews for one server are made one after another, so that many of them do not fail because it is busy. */
 const previewTurns = createTurns<string>()
@@ -74,7 +78,8 @@ export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
       if (answer.code) throw new Fault(answer.msg || 'SynthesizeFailed')
       if (answer.data?.type !== 'retry') break
       if (attempt === attempts) throw new Fault('SynthesizeBusy')
-      await sleep(pause)
+      // Between two tasks the server is free for a moment only.
+      await (isBusy(server) ? waitUntil(() => !isBusy(server), 10, pause / 1000) : sleep(pause))
     }
     if (!answer.data?.data?.url) throw new Fault('SynthesizeEmptyResult')
     return $mapi.file.hubSave(answer.data.data.url)
