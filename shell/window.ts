@@ -1,4 +1,5 @@
 /** One window: a page of the browser, and the frame that the window system gives it. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { faultText } from '../contract/fault'
 import type { Browser, Session } from './browser'
@@ -26,6 +27,7 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 
 const longestDrawing = 1000
+const placingTime = 60
 export const drawnScript = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))'
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
@@ -207,7 +209,17 @@ export async function makeWindow(
       return { x: left, y: top, width, height }
     },
     setBounds: ({ x, y, width, height }) => place({ left: x, top: y, width, height }),
-    center: async () => window.setBounds(centred(await window.getBounds(), await keeper.displays())),
+    async center() {
+      // Right after a change of state, browser and window manager still place the window themselves.
+      const displays = await keeper.displays()
+      for (let tries = 0; tries < 5; tries++) {
+        const bounds = await window.getBounds()
+        const middle = centred(bounds, displays)
+        if (tries && bounds.x === middle.x && bounds.y === middle.y) return
+        await window.setBounds(middle)
+        await wait(placingTime)
+      }
+    },
     async setMinimumSize(width, height) {
       frame.limit({ minimum: { width, height } })
     },
