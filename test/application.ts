@@ -29,6 +29,8 @@ export interface Application {
   userData: string
   /** The window's page, once it is open. */
   page(name: string): Promise<Page>
+  /** Asks the HTTP API, as an outside program does, and answers the data. */
+  post(path: string, body?: object): Promise<any>
   /** What the host has printed. */
   output(): string
   env: NodeJS.ProcessEnv
@@ -66,6 +68,14 @@ export async function startApplication({ userData = mkdtempSync(join(tmpdir(), '
     userData,
     env,
     output: () => output,
+    async post(path, body = {}) {
+      const access = join(userData, 'cli-auth.json')
+      await until('the HTTP API', () => existsSync(access))
+      const { port, token } = JSON.parse(readFileSync(access, 'utf8'))
+      const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+      const request = { method: 'POST', headers, body: JSON.stringify(body) }
+      return (await (await fetch(`http://127.0.0.1:${port}/api/${path}`, request)).json()).data
+    },
     page: name =>
       until(`the window "${name}"`, () =>
         browser

@@ -21,6 +21,7 @@ const recipes = {
   'no times.mkv': [...picture('320x180'), ...sound(), ...h264],
   'song.mp3': [...sound(), ...picture('100x100'), '-frames:v', '1', '-c:v', 'mjpeg', '-disposition:v', 'attached_pic'],
   'sound.flac': sound(),
+  'voice.wav': sound(10),
   'broken.mp4': 'not a video',
   'empty.mp4': '',
 } satisfies Record<string, string[] | string>

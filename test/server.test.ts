@@ -1,6 +1,6 @@
 /** Walks through the page for model servers in the real application. */
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -35,14 +35,8 @@ const button = (key: string, name: string) => card(key).getByRole('button', { na
 
 /** Speaks a text as an outside program would ask for it. */
 async function speak(server: string, text: string) {
-  const { port, token } = JSON.parse(readFileSync(join(application.userData, 'cli-auth.json'), 'utf8'))
-  const post = async (path: string, body: object) => {
-    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
-    const request = { method: 'POST', headers, body: JSON.stringify(body) }
-    return (await (await fetch(`http://127.0.0.1:${port}/api/server/${path}`, request)).json()).data
-  }
-  const { taskId } = await post('call', { server, function: 'soundTts', param: { text } })
-  return post('query', { taskId })
+  const { taskId } = await application.post('server/call', { server, function: 'soundTts', param: { text } })
+  return application.post('server/query', { taskId })
 }
 
 test('a package is added by its folder, works, tells what it does, is set up and removed', async () => {

@@ -1,0 +1,95 @@
+/** Walks the road from a text to a voice in the real application. */
+import { cpSync, existsSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { TaskRecord } from '../app/task/row'
+import { startApplication, type Application } from './application'
+import { describeMedia, openClips } from './clips'
+import patientConfig from './packages/patient/config.json'
+
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
+const { clip, remove } = openClips()
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+  application = await startApplication({ userData })
+  page = await application.page('index')
+  await application.post('server/install', { path: resolve('test/packages/parrot') })
+  await page.getByRole('link', { name: 'Digital Human' }).click()
+}, 60_000)
+afterAll(async () => {
+  await application?.stop()
+  remove()
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const openTab = (name: string) => page.locator(`[data-section="${name}"]`).click()
+const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
+
+async function choose(select: string, option: string) {
+  await page.getByRole('combobox', { name: select }).press('Enter')
+  await page.getByRole('option', { name: option }).click()
+}
+
+test('texts wait until a voice is cloned from a file, and are spoken in their order with what was kept of it', async () => {
+  const texts = Array.from({ length: 12 }, (_, index) => `Text ${index + 1}`)
+  await button('Batch Text Synthesis').click()
+  await button('Batch Paste').click()
+  await page.getByPlaceholder('Batch paste').fill(texts.join('\n\n'))
+  await button('Confirm').click()
+  await button('Submit Synthesis').click()
+  await page.getByText('Please select a voice').waitFor()
+  await button('Close this dialog').click()
+
+  await openTab('voice')
+  await button('Add').click()
+  await page.getByRole('radio', { name: 'Voice Clone' }).check({ force: true })
+  await page.getByPlaceholder('Enter voice name').fill('Polly')
+  await choose('Select Model', 'Parrot')
+  await page.locator('input[type=file]').setInputFiles(clip('voice.wav'))
+  await button('Crop Audio').click()
+  await button('Confirm Crop').click()
+  await page.getByPlaceholder('Enter the text of the recording').fill('Hello')
+  await button('Save').click()
+  await page.locator('[data-voice]').getByText('00:08').waitFor()
+
+  await openTab('soundGenerate')
+  await choose('Select Voice', 'Polly')
+  await button('Batch Text Synthesis').click()
+  await button('Submit Synthesis').click()
+  await page.locator(`[data-task="${texts.length}"]`).getByText('Success').waitFor()
+  const tasks = await Promise.all(texts.map((_, index) => read(index + 1)))
+  expect(tasks.map(({ modelConfig }) => modelConfig.text)).toEqual(texts)
+  expect(tasks.map(({ endTime }) => endTime)).toEqual(tasks.map(({ endTime }) => endTime).sort())
+  expect(describeMedia(tasks[0].result.url)).toBe('pcm_s16le, 8 s')
+
+  // The tasks may be tried again, so the recording stays.
+  await openTab('voice')
+  await button('Delete').click()
+  await button('Confirm').click()
+  await page.getByText('No records available').waitFor()
+  expect(existsSync(tasks[0].modelConfig.promptUrl)).toBe(true)
+}, 60_000)
+
+test('what an outside program has spoken is seen while it runs, and the next text waits for its turn', async () => {
+  const patient = join(application.userData, 'patient')
+  cpSync('test/packages/patient', patient, { recursive: true })
+  writeFileSync(join(patient, 'config.json'), JSON.stringify({ ...patientConfig, name: 'patient', version: '1' }))
+  await application.post('server/install', { path: patient })
+  await openTab('soundGenerate')
+  const speak = async (text: string) => {
+    const task = { server: 'patient', function: 'soundTts', param: { text } }
+    return page.locator(`[data-task="${(await application.post('server/call', task)).taskId}"]`)
+  }
+  const [first, second] = [await speak('one'), await speak('two')]
+  await first.getByText('Running').waitFor()
+  await second.getByText('Queuing').waitFor()
+  writeFileSync(join(patient, 'go'), '')
+  for (const card of [first, second]) await card.getByText('Success').waitFor()
+}, 60_000)
