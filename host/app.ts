@@ -106,7 +106,7 @@ answer<WindowRequests>({
 })
 
 const choose = async (kind: OpenDialogOption['kind'], option: DialogOption) => {
-  const { title, defaultPath, filters } = option ?? {}
+  const { title = AppConfig.title, defaultPath, filters } = option ?? {}
   return (await desktop.dialog({ kind, title, defaultPath, filters }).catch(() => null)) ?? []
 }
 

@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { prepare, root } from './prepare.mjs'
 
 await prepare({ build: true, tests: true })
-const { status } = spawnSync('npm', ['run', 'check'], {
+const { status } = spawnSync('npm', ['run', 'check', '--silent'], {
   cwd: root,
   stdio: 'inherit',
   shell: process.platform === 'win32',

@@ -1,18 +1,22 @@
 /** What other programs of the system do for us: open addresses and files, and ask the user for files. */
 import { execFile, spawn } from 'node:child_process'
+import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { sessionBus } from './dbus'
 import type { OpenDialogOption } from './types'
 
 /** The program's answer, or null when it is missing or says no. */
 const ask = (program: string, args: string[]) =>
-  new Promise<{ missing: boolean; text: string | null }>(resolve =>
-    execFile(program, args, { maxBuffer: 2 ** 26 }, (error, text) =>
-      resolve({ missing: error?.code === 'ENOENT', text: error ? null : text.replace(/\n$/, '') }),
-    ),
-  )
+  new Promise<{ missing: boolean; text: string | null }>(resolve => {
+    const child = execFile(program, args, { cwd: homedir(), maxBuffer: 2 ** 26 }, (error, text) => {
+      process.off('exit', end)
+      resolve({ missing: error?.code === 'ENOENT', text: error ? null : text.replace(/\n$/, '') })
+    })
+    const end = () => child.kill()
+    process.once('exit', end)
+  })
 
 /** Starts a program that lives on without us. */
 const launch = (program: string, ...args: string[]) =>
@@ -66,10 +70,13 @@ function zenityArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption
     ...(kind === 'folder' ? ['--directory'] : []),
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
     ...(title ? [`--title=${title}`] : []),
-    ...(defaultPath ? [`--filename=${defaultPath}`] : []),
+    ...(defaultPath ? [`--filename=${isFolder(defaultPath) ? join(defaultPath, '/') : defaultPath}`] : []),
     ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),
   ]
 }
+
+/** With a stroke at its end, the dialog opens in the folder and not beside it. */
+const isFolder = (path: string) => !!statSync(path, { throwIfNoEntry: false })?.isDirectory()
 
 function kdialogArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption) {
   const question = {

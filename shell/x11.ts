@@ -34,7 +34,7 @@ interface CaughtWindow extends NativeWindow {
 
 export async function connect(): Promise<Native> {
   const { client: X, screen } = await new Promise<{ client: any; screen: any[] }>((resolve, reject) =>
-    x11.createClient((error, display) => (error ? reject(error) : resolve(display))),
+    x11.createClient({}, (error, display) => (error ? reject(error) : resolve(display))),
   )
   // Windows vanish at any time, and requests about them then fail: nothing to be done about it.
   X.on('error', () => {})

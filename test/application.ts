@@ -39,8 +39,12 @@ export interface Application {
   stop(): Promise<void>
 }
 
-export async function startApplication({ userData = mkdtempSync(join(tmpdir(), 'velmora-')), keep = false } = {}) {
-  const screen = await virtualScreen()
+export async function startApplication({
+  userData = mkdtempSync(join(tmpdir(), 'velmora-')),
+  keep = false,
+  screen = null as Awaited<ReturnType<typeof virtualScreen>> | null,
+} = {}) {
+  screen ??= await virtualScreen()
   const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }
   const portFile = join(userData, 'browser', 'DevToolsActivePort')
   rmSync(portFile, { force: true })

@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { virtualScreen } from '../scripts/screen.mjs'
+import { startDesktop } from './desktop'
+import type { Desktop } from './types'
+
+const folder = mkdtempSync(join(tmpdir(), 'velmora-shell-'))
+const page = join(folder, 'page.html')
+/** A server of the web, which lets nobody read it from elsewhere, and whose page looks for the way to the host. */
+const server = createServer((request, response) => {
+  if (request.url === '/data') return response.end('data')
+  response.setHeader('content-type', 'text/html')
+  response.end(
+    '<script>parent.postMessage([typeof velmoraLink, typeof velmoraCall, typeof velmoraDeliver], "*")</script>',
+  )
+})
+const answer = vi.fn((_channel: string, _from: unknown, [number]: unknown[]) => Number(number) * 2)
+let web: string
+let screen: Awaited<ReturnType<typeof virtualScreen>>
+let desktop: Desktop
+
+beforeAll(async () => {
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  web = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  writeFileSync(
+    page,
+    `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
+  )
+  screen = await virtualScreen()
+  process.env.DISPLAY = screen.env.DISPLAY
+  const started = await startDesktop({
+    name: 'velmora',
+    splash: { page, width: 600, height: 350 },
+    profile: join(folder, 'browser'),
+    facts: { platformName: 'linux', platformArch: 'x86', packaged: true, userAgent: '', networkInterfaces: [] },
+    answer,
+    log: console.error,
+    development: false,
+    menu: { cut: 'Cut', copy: 'Copy', paste: 'Paste' },
+  })
+  desktop = await started.ready
+}, 30_000)
+
+afterAll(async () => {
+  await desktop?.quit()
+  screen?.end()
+  server.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const options = { page, title: 'Page', width: 500, height: 400, show: false }
+const loaded = (window: Awaited<ReturnType<Desktop['openWindow']>>) =>
+  new Promise(resolve => {
+    window.on('loaded', () => resolve('loaded'))
+    window.on('failed', resolve)
+  })
+
+test('our own page asks the host and reads the web; the web page in it has no way to the host', async () => {
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  expect(await loaded(window)).toBe('loaded')
+  expect(await window.run('velmoraLink.request("double", [21])')).toBe(42)
+  expect(answer).toHaveBeenCalledWith('double', window, [21])
+  expect(await window.run(`fetch('${web}/data').then(answer => answer.text())`)).toBe('data')
+  expect(await window.run('heard')).toEqual(['undefined', 'undefined', 'undefined'])
+
+  await window.run(`void (location.href = '${web}/data')`)
+  expect(await window.run(`fetch('${web}/data').then(() => location.protocol)`)).toBe('file:')
+  await window.destroy()
+
+  const plain = await desktop.openWindow({ ...options, bridge: false })
+  await loaded(plain)
+  expect(await plain.run('typeof velmoraLink')).toBe('undefined')
+  await plain.destroy()
+})
+
+test('a page that is not there is reported', async () => {
+  const window = await desktop.openWindow({ ...options, page: join(folder, 'missing.html'), bridge: true })
+  expect(await loaded(window)).toMatch(/missing.html could not be loaded/)
+  await window.destroy()
+})
+
+test('a window closes when nobody refuses, and the last one is told', async () => {
+  const allClosed = new Promise<void>(resolve => desktop.onAllClosed(resolve))
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  const forget = window.on('close', refuse => refuse())
+  expect(await window.close()).toBe(false)
+  forget()
+  expect(await window.close()).toBe(true)
+  await allClosed
+})
+
+test('texts and pictures go over the clipboard', async () => {
+  await desktop.writeClipboardText('ein Text 文')
+  expect([await desktop.readClipboardText(), await desktop.readClipboardImage()]).toEqual(['ein Text 文', ''])
+  const dot =
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+  await desktop.writeClipboardImage(dot)
+  expect(await desktop.readClipboardImage()).toMatch(/^data:image\/png;base64,iVBOR/)
+})

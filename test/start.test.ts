@@ -1,0 +1,159 @@
+/** Walks through the real application as a desktop program: it greets, comes forward, refuses, and ends. */
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { virtualScreen } from '../scripts/screen.mjs'
+import { sessionBus } from '../shell/dbus'
+import { startApplication, until, type Application } from './application'
+import { keys, openDisplay } from './display'
+
+const folder = mkdtempSync(join(tmpdir(), 'velmora-start-'))
+const opened = join(folder, 'opened')
+let application: Application
+let screen: Awaited<ReturnType<typeof virtualScreen>>
+let display: Awaited<ReturnType<typeof openDisplay>>
+let bus: ChildProcess
+let page: Page
+
+const geometries = async () => (await display.windows()).map(window => window.geometry)
+const large = '1440x900+0+0'
+const normal = '1200x700+120+100'
+
+beforeAll(async () => {
+  // What the application asks of the system's browser is noted instead.
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`)
+  chmodSync(join(folder, 'xdg-open'), 0o755)
+  process.env.PATH = folder + delimiter + process.env.PATH
+  bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], { stdio: ['ignore', 'pipe', 'ignore'] })
+  process.env.DBUS_SESSION_BUS_ADDRESS = String(await once(bus.stdout!, 'data')).trim()
+
+  screen = await virtualScreen()
+  display = await openDisplay(screen.env.DISPLAY)
+})
+
+afterAll(async () => {
+  await application?.stop()
+  display?.end()
+  bus?.kill()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('the splash greets until the main window stands in its place', async () => {
+  const starting = startApplication({ screen })
+  starting.catch(() => {}) // awaited below
+  await expect.poll(geometries, { timeout: 20_000 }).toEqual(['600x350+420+275'])
+  await expect.poll(geometries, { timeout: 20_000 }).toEqual([normal, '600x350+420+275'])
+  await expect.poll(geometries, { timeout: 5000 }).toEqual([normal])
+  application = await starting
+  page = await application.page('index')
+  page.on('dialog', () => {}) // whether the page may be left is the application's to say
+}, 60_000)
+
+test('the page reaches the host, and the host the page', async () => {
+  const answers = await page.evaluate(async () => {
+    __page.registerCallPage('double', (resolve, _reject, number) => resolve(number * 2))
+    return {
+      folder: (await $mapi.app.appEnv()).userData,
+      call: await $mapi.event.callPage('main', 'double', 21),
+      missing: await velmoraLink.request('no:such', []).catch(String),
+    }
+  })
+  expect(answers).toEqual({
+    folder: application.userData,
+    call: { code: 0, msg: 'ok', data: 42 },
+    missing: `Error: No handler registered for 'no:such'`,
+  })
+})
+
+test('no key and no link makes a browser of the window', async () => {
+  const windows = await display.windows()
+  const { control, shift, n, t } = keys
+  for (const pressed of [
+    [control, n],
+    [control, t],
+    [shift, keys.escape],
+    [control, shift, keys.delete],
+  ])
+    display.press(...pressed)
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', `<a id="link" href="https://a.invalid/">Link</a>`)
+    Object.assign(document.getElementById('link')!.style, { position: 'fixed', top: '300px', left: '300px', zIndex: 9 })
+  })
+  await page.click('#link')
+  await page.click('#link', { button: 'middle' })
+  await page.evaluate(() => void window.open('https://b.invalid/'))
+  await expect
+    .poll(() => existsSync(opened) && readFileSync(opened, 'utf8'))
+    .toBe('https://a.invalid/\nhttps://b.invalid/\n')
+  expect(page.url()).toMatch(/index\.html/)
+  expect(await display.windows()).toEqual(windows)
+})
+
+test('a second start brings the hidden window back as it was', async () => {
+  await page.evaluate(() => $mapi.app.windowMax('main'))
+  await expect.poll(geometries).toEqual([large])
+  await page.evaluate(() => $mapi.app.windowHide('main'))
+  await expect.poll(geometries).toEqual([])
+  const second = spawn(application.host.spawnfile, application.host.spawnargs.slice(1), { env: application.env })
+  expect(await once(second, 'exit')).toEqual([0, null])
+  await expect.poll(geometries).toEqual([large])
+  await page.evaluate(() => $mapi.app.windowMax('main'))
+  await expect.poll(geometries).toEqual([normal])
+})
+
+test('the tray, also one that comes later, shows the window', async () => {
+  await page.evaluate(() => $mapi.app.windowHide('main'))
+  const desktop = await sessionBus()
+  const name = 'org.kde.StatusNotifierWatcher'
+  const item = new Promise<string>(resolve =>
+    desktop.offer(
+      '/StatusNotifierWatcher',
+      { name, methods: { RegisterStatusNotifierItem: ['s', ''] }, properties: {} },
+      { RegisterStatusNotifierItem: resolve },
+    ),
+  )
+  const dbus = 'org.freedesktop.DBus'
+  await desktop.call({
+    destination: dbus,
+    path: '/org/freedesktop/DBus',
+    interface: dbus,
+    member: 'RequestName',
+    signature: 'su',
+    body: [name, 0],
+  })
+  const menu = { destination: await item, path: '/Menu', interface: 'com.canonical.dbusmenu' }
+  const entries = await desktop.call({ ...menu, member: 'GetGroupProperties', signature: 'aias', body: [[], []] })
+  expect(JSON.stringify(entries[0])).toContain('显示主窗口')
+  await desktop.call({ ...menu, member: 'Event', signature: 'isvu', body: [1, 'clicked', ['s', ''], 0] })
+  await expect.poll(geometries).toEqual([normal])
+})
+
+test('while model servers run the window stays, and then closes with the application', async () => {
+  const closeWindow = async () => display.close((await display.windows())[0]!)
+  await page.evaluate(() => $mapi.server.runningServerCount(2))
+  await closeWindow()
+  await until('the message', async () => (await geometries()).length === 2)
+  await page.evaluate(() => $mapi.server.runningServerCount(0))
+  await closeWindow()
+  await until('the application to end', () => application.host.exitCode !== null)
+  expect(application.host.exitCode).toBe(0)
+})
+
+test('a host that is killed takes the browser along, and starts again', async () => {
+  const killed = await startApplication()
+  const [port] = readFileSync(join(killed.userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+  await killed.kill()
+  const version = () => fetch(`http://127.0.0.1:${port}/json/version`)
+  await until('the browser to end', () =>
+    version()
+      .catch(() => 'ended')
+      .then(answer => answer === 'ended'),
+  )
+  const again = await startApplication({ userData: killed.userData })
+  await (await again.page('index')).getByText('欢迎使用').waitFor()
+  await again.stop()
+})
