@@ -95,6 +95,42 @@ const benches = {
     print('10,000 rows listed', await inPage(() => $mapi.db.select('SELECT * FROM data_storage')))
   },
 
+  async tools() {
+    const ffmpeg = command => spawnSync('ffmpeg', ['-v', 'error', '-y', ...command], { cwd: folder, stdio: 'inherit' })
+    const [film, sound] = ['film.mp4', 'sound.flac']
+    const picture = 'testsrc2=s=1280x720:r=25:d=30,noise=alls=12:allf=t,format=yuv420p'
+    ffmpeg(['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=30', '-preset', 'veryfast', film])
+    ffmpeg(['-f', 'lavfi', '-i', 'sine=d=120', sound])
+    const even =
+      'loudnorm=I=-18:LRA=11:TP=-3,compand=attacks=0.3:decays=1:soft-knee=12:' +
+      'points=-80/-80|-60/-50|-30/-20|-10/-8|0/-2,highpass=f=80,lowpass=f=16000,alimiter=limit=0.8'
+    const lossless = '-c:v libx264 -preset ultrafast -crf 0 -c:a aac'
+    const tools = [
+      ['VideoSpeed', 'video', film, { speed: 2 }, `-vf setpts=PTS/2 -af atempo=2 ${lossless} made.mp4`],
+      ['AudioNormal', 'file', sound, {}, `-af ${even} -ar 48000 -q:a 0 made.mp3`],
+      ['MediaFormatConvert', 'media', film, {}, '-c:v libx264 -b:v 2000k -c:a aac -b:a 128k made.mp4'],
+      ['Ffmpeg', 'input1', film, { commands: ['-i', '{input1}', '-crf', '30', '{output1:mp4}'] }, '-crf 30 made.mp4'],
+    ]
+    const open = async tool => {
+      while (!globalThis.__test) await new Promise(requestAnimationFrame)
+      await __test.navigateTo(`/tool?tab=${tool}`)
+      while (!__test.listActions().includes(`${tool}.submit`)) await new Promise(requestAnimationFrame)
+    }
+    const submit = async ([tool, given]) => {
+      const id = await __test.callAction(`${tool}.submit`, given)
+      while ((await __test.getTask(id)).status !== 'success') await new Promise(go => setTimeout(go, 50))
+    }
+    for (const [name, input, file, params, command] of tools) {
+      await inPage(open, name)
+      const given = { [input]: join(folder, file), ...params }
+      const { tool, hand } = await best({
+        tool: () => inPage(submit, [name, given]),
+        hand: () => timed(() => ffmpeg(['-i', file, ...command.split(' ')])),
+      })
+      print(`${name}, ${file === film ? '30 s in 720p' : '2 min of sound'}`, tool, { 'ffmpeg by hand': hand })
+    }
+  },
+
   async model() {
     const localPath = join(root, 'test/packages/nine')
     const setting = { soundTts: { url: '/a.wav' } }
