@@ -109,14 +109,14 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   async function keepResult({ id, jobResult }: TaskRecord) {
     const files = Object.entries(result(entriesOf(jobResult) as Job))
+    const temp = await $mapi.file.tempRoot()
+    const isTemp = (file?: string) => !!file?.startsWith(temp)
     // A step may have put its file into the hub itself.
-    const keep = (file: string) => $mapi.file.hubSave(file, { ignoreWhenInHub: true })
+    const keep = (file: string) => $mapi.file.hubSave(file, { ignoreWhenInHub: true, isFinal: isTemp(file) })
     const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await keep(file)])
     const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
     await TaskService.update(id, { ...fields, endTime: Date.now() })
-    // What was made is in the hub now, and a video may take gigabytes.
-    const temp = await $mapi.file.tempRoot()
-    await $mapi.file.clean(filesOf(jobResult).filter(file => file.startsWith(temp)))
+    await $mapi.file.clean(filesOf(jobResult).filter(isTemp))
   }
 
   function filesOf(jobResult: TaskRecord['jobResult']) {

@@ -1,6 +1,6 @@
 /** Folders and what stands in them: listing, deleting, moving and copying. */
 import { constants } from 'node:fs'
-import { copyFile, cp, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, link, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, sep } from 'node:path'
 import { Fault } from '../../contract/fault'
 import { throughDraft } from '../replace'
@@ -78,6 +78,12 @@ export async function copy(from: string, to: string, overwrite = false) {
     await copyFile(from, draft, copyMode)
     if (await isDirectory(to)) await deletes(to)
   })
+}
+
+/** Where the file system can, the new file is a second name of the old one, which takes neither time nor room. */
+export async function linkOrCopy(from: string, to: string) {
+  await makeFolder(dirname(to))
+  await link(from, to).catch(() => copy(from, to))
 }
 
 const isSame = async (one: string, other: string) => (await realpath(one)) === (await realpath(other))

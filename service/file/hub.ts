@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { Fault } from '../../contract/fault'
 import { StrUtil, timeParts } from '../text'
 import { exists, write } from './content'
-import { copy, deletes, makeFolder, move } from './folder'
+import { copy, deletes, linkOrCopy, makeFolder, move } from './folder'
 import { ext as extOf, shorten } from './name'
 import type { Content, FileWorld, HubDeleteOption, HubNameOption, HubSaveOption } from './world'
 
@@ -48,7 +48,8 @@ export function createHub(
       if (!path) throw new Fault('HubSave.FilePathEmpty')
       if (!(await exists(path))) throw new Fault(`HubSave.FileNotFound - ${path}`)
       if (option.ignoreWhenInHub && (await isHubFile(path))) return path
-      return save(option.ext || extOf(path), option, target => (option.cleanOld ? move : copy)(path, target))
+      const put = option.cleanOld ? move : option.isFinal ? linkOrCopy : copy
+      return save(option.ext || extOf(path), option, target => put(path, target))
     },
 
     hubSaveContent: (content: Content, option: HubNameOption & { ext: string }) =>

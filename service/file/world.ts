@@ -77,6 +77,8 @@ export interface HubSaveOption extends HubNameOption {
   ignoreWhenInHub?: boolean
   /** Moves the file instead of copying it. */
   cleanOld?: boolean
+  /** Nobody writes to the source any more, so the hub may share its content instead of copying it. */
+  isFinal?: boolean
 }
 
 export interface HubDeleteOption {
