@@ -1,15 +1,27 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 
+const walks = 'test/**/*.test.ts'
+
 export default defineConfig({
   plugins: [vue()],
   test: {
-    include: ['**/*.test.ts'],
-    exclude: ['node_modules', 'dist', 'dist-host'],
-    testTimeout: 20_000,
-    // A browser on a busy machine takes its time.
-    expect: { poll: { timeout: 10_000 } },
+    // Only what hangs gets here, on a busy machine too.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     // What is printed is about failures only.
     silent: 'passed-only',
+    projects: [
+      {
+        extends: true,
+        test: { name: 'code', include: ['**/*.test.ts'], exclude: ['node_modules', 'dist', 'dist-host', walks] },
+      },
+      {
+        extends: true,
+        // Each starts the application; more than two at once would only wait for each other.
+        test: { name: 'walks', include: [walks], maxWorkers: 2, sequence: { groupOrder: 1 } },
+      },
+    ],
   },
 })

@@ -43,7 +43,7 @@ beforeAll(async () => {
     menu: { cut: 'Cut', copy: 'Copy', paste: 'Paste' },
   })
   desktop = await started.ready
-}, 30_000)
+})
 
 afterAll(async () => {
   await desktop?.quit()

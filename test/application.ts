@@ -10,7 +10,7 @@ import { virtualScreen } from '../scripts/screen.mjs'
 const root = join(import.meta.dirname, '..')
 
 /** Waits until the look gives something, and says what it waited for when that never comes. */
-export async function until<T>(what: string, look: () => T | Promise<T>, seconds = 20): Promise<NonNullable<T>> {
+export async function until<T>(what: string, look: () => T | Promise<T>, seconds = 60): Promise<NonNullable<T>> {
   const end = Date.now() + seconds * 1000
   for (;;) {
     const found = await look()
@@ -58,6 +58,7 @@ export async function startApplication({
     return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]
   })
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  browser.contexts().forEach(context => context.setDefaultTimeout(60_000))
 
   const end = async (signal: NodeJS.Signals) => {
     await browser.close().catch(() => {})

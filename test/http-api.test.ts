@@ -36,4 +36,4 @@ test('an outside program installs a model package and has texts spoken; no model
     await application.stop()
   }
   expect(() => process.kill(model, 0)).toThrow('ESRCH')
-}, 60_000)
+})

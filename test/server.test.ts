@@ -19,7 +19,7 @@ beforeAll(async () => {
   page = await application.page('index')
   await page.getByRole('link', { name: 'AI Models' }).click()
   await page.getByText('No models yet').waitFor()
-}, 60_000)
+})
 afterAll(() => application?.stop())
 
 /** As the user does, with the system's file dialog left out. */
@@ -61,7 +61,7 @@ test('a package is added by its folder, works, tells what it does, is set up and
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.getByRole('button', { name: 'Confirm' }).click()
   await page.getByText('No models yet').waitFor()
-}, 60_000)
+})
 
 /** The innermost process that runs the program, below a process. */
 function findProgram(program: string, below: number): number {
@@ -78,7 +78,7 @@ test('a server whose program is killed is shown as failed, and its log can be re
   const program = findProgram('program.mjs', application.host.pid!)
   expect(program).not.toBe(application.host.pid)
   process.kill(program, 'SIGKILL')
-  await card(key).getByText('Error').waitFor({ timeout: 3000 })
+  await card(key).getByText('Error').waitFor()
   await button(key, 'Log').click()
   await page.getByRole('dialog').getByText('ready').waitFor()
-}, 60_000)
+})

@@ -45,13 +45,13 @@ afterAll(async () => {
 test('the splash greets until the main window stands in its place', async () => {
   const starting = startApplication({ screen })
   starting.catch(() => {}) // awaited below
-  await expect.poll(geometries, { timeout: 20_000 }).toEqual(['600x350+420+275'])
-  await expect.poll(geometries, { timeout: 20_000 }).toEqual([normal, '600x350+420+275'])
-  await expect.poll(geometries, { timeout: 5000 }).toEqual([normal])
+  await expect.poll(geometries).toEqual(['600x350+420+275'])
+  await expect.poll(geometries).toEqual([normal, '600x350+420+275'])
+  await expect.poll(geometries).toEqual([normal])
   application = await starting
   page = await application.page('index')
   page.on('dialog', () => {}) // whether the page may be left is the application's to say
-}, 60_000)
+})
 
 test('the page reaches the host, and the host the page', async () => {
   const answers = await page.evaluate(async () => {

@@ -25,7 +25,7 @@ async function start() {
 beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
   await start()
-}, 60_000)
+})
 afterAll(async () => {
   await application?.stop()
   remove()
@@ -82,7 +82,7 @@ test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed s
   await card(killed).getByRole('button', { name: 'Retry Task' }).click()
   await card(killed).getByText('Success').waitFor()
   expect(describeMedia((await read(killed)).result.output1)).toBe('hevc 320x180 + aac, 2 s')
-}, 60_000)
+})
 
 test('a task that is cut off with the whole application is finished by the next one', async () => {
   const id = await submit('Ffmpeg', slow('plain.mp4'))
@@ -94,4 +94,4 @@ test('a task that is cut off with the whole application is finished by the next 
     return task.status === 'success' ? task : null
   })
   expect(describeMedia(result.output1)).toBe('hevc 320x180 + aac, 2 s')
-}, 60_000)
+})

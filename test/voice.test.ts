@@ -22,7 +22,7 @@ beforeAll(async () => {
   page = await application.page('index')
   await application.post('server/install', { path: resolve('test/packages/parrot') })
   await page.getByRole('link', { name: 'Digital Human' }).click()
-}, 60_000)
+})
 afterAll(async () => {
   await application?.stop()
   remove()
@@ -75,7 +75,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await button('Confirm').click()
   await page.getByText('No records available').waitFor()
   expect(existsSync(tasks[0].modelConfig.promptUrl)).toBe(true)
-}, 60_000)
+})
 
 test('what an outside program has spoken is seen while it runs, and the next text waits for its turn', async () => {
   const patient = join(application.userData, 'patient')
@@ -92,4 +92,4 @@ test('what an outside program has spoken is seen while it runs, and the next tex
   await second.getByText('Queuing').waitFor()
   writeFileSync(join(patient, 'go'), '')
   for (const card of [first, second]) await card.getByText('Success').waitFor()
-}, 60_000)
+})

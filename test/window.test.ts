@@ -14,9 +14,8 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication()
   page = await application.page('index')
-  page.context().setDefaultTimeout(10_000)
   await page.getByText('欢迎使用').waitFor()
-}, 60_000)
+})
 afterAll(() => application?.stop())
 
 test('language and theme change at once in every window, and hold after a reload', async () => {

@@ -1,7 +1,8 @@
 import { dataRoot } from '../../test/mapi'
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { eventually } from '../../test/eventually'
 import type { ServerRecord } from '../../contract/record'
 import { sendChannel } from '../../host/event'
 import { onChange } from '../task/change'
@@ -29,7 +30,7 @@ const record = (name: string, more: Partial<ServerRecord> = {}): ServerRecord =>
   ...more,
 })
 const statusOf = (key: string) => servers.getByKey(key)?.status
-const untilStatus = (key: string, status: string) => vi.waitFor(() => expect(statusOf(key)).toBe(status), 10_000)
+const untilStatus = (key: string, status: string) => eventually(() => expect(statusOf(key)).toBe(status))
 const logOf = (server: ServerRecord) => readFileSync(join(dataRoot, servers.getServerRuntime(server).logFile), 'utf8')
 const say = async (server: ServerRecord, text: string) =>
   servers.call(await servers.serverInfo(server), 'soundTts', { id: 'SoundTts_0', result: {}, param: {}, text })
@@ -53,7 +54,7 @@ test('a server is started, called, found dead, started again and stopped', async
   expect(await counted()).toBe(1)
   expect(await say(resident, 'hello')).toMatchObject({ code: 0, data: { data: { url: 'hello' } } })
   await expect(servers.delete(resident)).rejects.toThrow('StatusError')
-  await vi.waitFor(() => expect(logOf(resident)).toBe('ready\n'))
+  await eventually(() => expect(logOf(resident)).toBe('ready\n'))
 
   await say(resident, 'crash')
   await untilStatus(resident.key, 'error')
@@ -73,7 +74,7 @@ test('a start that the host refuses is an error at once, and its log tells why',
   await expect(servers.start(empty)).rejects.toThrow('ServerFileNotFound')
   expect(statusOf(empty.key)).toBe('error')
   expect(Object.keys(__page.channel)).toEqual(channels)
-  await vi.waitFor(() => expect(logOf(empty)).toContain('ServerFileNotFound'))
+  await eventually(() => expect(logOf(empty)).toContain('ServerFileNotFound'))
 })
 
 test('calls start ComfyUI, once for all of them', async () => {
@@ -81,7 +82,7 @@ test('calls start ComfyUI, once for all of them', async () => {
   await servers.add(comfy)
   const answers = await Promise.all(['one', 'two'].map(text => say(comfy, text)))
   expect(answers.map(({ data }) => data?.data.url)).toEqual(['one', 'two'])
-  await vi.waitFor(() => expect(logOf(comfy)).toBe('ready\n'))
+  await eventually(() => expect(logOf(comfy)).toBe('ready\n'))
   await servers.stop(comfy)
   await untilStatus(comfy.key, 'stopped')
 })
@@ -92,11 +93,11 @@ test('cancelling a task stops its own call and no other', async () => {
   const speak = () =>
     TaskService.submit({ biz: 'SoundGenerate', ...server, modelConfig: { type: 'SoundTts', text: 'a' } })
   const untilRow = (id: number, row: object) =>
-    vi.waitFor(async () => expect(await TaskService.get(id)).toMatchObject(row), 10_000)
+    eventually(async () => expect(await TaskService.get(id)).toMatchObject(row))
   const isBusy = () => servers.getServerRuntime(servers.getByKey(key) as ServerRecord).autoStartStatus === 'running'
 
   const first = await speak()
-  await vi.waitFor(() => expect(isBusy()).toBe(true))
+  await eventually(() => expect(isBusy()).toBe(true))
   const second = await speak()
   await untilRow(second, { status: 'queue' })
   useTaskStore().requestCancel('SoundGenerate', second)
@@ -106,16 +107,16 @@ test('cancelling a task stops its own call and no other', async () => {
 
   rmSync(join(patient, 'go'))
   const third = await speak()
-  await vi.waitFor(() => expect(isBusy()).toBe(true))
+  await eventually(() => expect(isBusy()).toBe(true))
   useTaskStore().requestCancel('SoundGenerate', third)
   await untilRow(third, { status: 'fail', statusMsg: 'UserCancel' })
-  await vi.waitFor(() => expect(isBusy()).toBe(false))
+  await eventually(() => expect(isBusy()).toBe(false))
 })
 
 test('what a server reports reaches the row of its task, also after it has ended once', async () => {
   const server = servers.getByKey('patient|1.0.0') as ServerRecord
   await servers.stop(server)
-  await vi.waitFor(() => expect(servers.getServerRuntime(server).status).toBe('stopped'))
+  await eventually(() => expect(servers.getServerRuntime(server).status).toBe('stopped'))
 
   const heard: [number, string][] = []
   onChange('SoundGenerate', (id, type) => void heard.push([id, type]))
@@ -125,14 +126,14 @@ test('what a server reports reaches the row of its task, also after it has ended
   report('taskRunning', { id: `SoundTts_${id}` })
   for (const result of [{ Device: 'cuda' }, { DeviceName: 'G1' }])
     report('taskResult', { id: `SoundTts_${id}`, result })
-  await vi.waitFor(() => expect(heard).toEqual(Array(3).fill([id, 'running'])))
+  await eventually(() => expect(heard).toEqual(Array(3).fill([id, 'running'])))
   const row = { status: 'running', startTime: expect.any(Number), result: { Device: 'cuda', DeviceName: 'G1' } }
   expect(await TaskService.get(id)).toMatchObject(row)
 
   await TaskService.update(id, { status: 'fail' })
   report('taskRunning', { id: `SoundTts_${id}` })
   report('liveTalk', { title: 'late', content: 'talk' })
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await $mapi.db.select('SELECT title FROM data_storage')).toEqual([{ title: 'late' }]),
   )
   expect(await TaskService.get(id)).toMatchObject({ status: 'fail' })

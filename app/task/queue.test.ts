@@ -1,5 +1,6 @@
 import '../../test/mapi'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { eventually } from '../../test/eventually'
 import { translate } from '../lang'
 import { useTaskStore } from '../store/task'
 import { onChange } from './change'
@@ -24,7 +25,7 @@ async function submit(kind: Partial<TaskBiz>, option?: DispatchOption) {
   })
   await queue.dispatch(biz, id, {}, { queryInterval: 10, ...option })
   const row = async () => (await TaskService.get(id))!
-  const ended = () => vi.waitFor(() => expect(heard.join()).toMatch(/success|fail/), 5000)
+  const ended = () => eventually(() => expect(heard.join()).toMatch(/success|fail/))
   return { id, biz, heard, row, ended }
 }
 
@@ -90,7 +91,7 @@ test('a cancelled task stays cancelled, and its work stops', async () => {
       return 'success'
     },
   })
-  await vi.waitFor(() => expect(refused).toMatchObject({ message: translate('task.cancelled') }))
+  await eventually(() => expect(refused).toMatchObject({ message: translate('task.cancelled') }))
   await task.ended()
   expect(await task.row()).toMatchObject({ status: 'fail', statusMsg: 'UserCancel', result: { percent: 0.1 } })
   expect(task.heard.filter(type => /success|fail/.test(type))).toEqual(['fail'])
@@ -111,9 +112,9 @@ test('no task runs twice at a time', async () => {
   await other()
   expect(runs).toHaveLength(1)
   runs[0].settle('success')
-  await vi.waitFor(() => expect(runs).toHaveLength(2))
+  await eventually(() => expect(runs).toHaveLength(2))
   runs[1].settle('success')
-  await vi.waitFor(async () => expect(await task.row()).toMatchObject({ status: 'success' }))
+  await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success' }))
   expect(runs).toHaveLength(2)
 })
 
@@ -138,5 +139,5 @@ test('a task that succeeds when it is tried again no longer tells why it failed'
   const task = await submit({ runFunc: () => answers.shift()!() as Promise<'success'> })
   await task.ended()
   await TaskService.retry(await task.row())
-  await vi.waitFor(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
+  await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
 })

@@ -4,7 +4,8 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { eventually } from '../../test/eventually'
 import { translate } from '../lang'
 
 const fixture = join(import.meta.dirname, 'restart.fixture.ts')
@@ -51,13 +52,13 @@ test('every task ends once with the right status although the application was ki
 
   const kill = start('1')
   const reached = tasks.filter(([, killedAt]) => killedAt).map(([title, killedAt]) => `${title}: ${killedAt}`)
-  await vi.waitFor(() => expect(callsOf('1')).toEqual(expect.arrayContaining(reached)), 40_000)
-  await vi.waitFor(() => expect(ends()).toMatchObject({ done: 'success', 'lost server': 'running' }))
+  await eventually(() => expect(callsOf('1')).toEqual(expect.arrayContaining(reached)))
+  await eventually(() => expect(ends()).toMatchObject({ done: 'success', 'lost server': 'running' }))
   await kill()
 
   start('2')
   const expected = Object.fromEntries(tasks.map(([title, , end]) => [title, end]))
-  await vi.waitFor(() => expect(ends()).toEqual(expected), 40_000)
+  await eventually(() => expect(ends()).toEqual(expected))
   const calls = tasks.flatMap(([title, , , ...calls]) => calls.map(call => `${title}: ${call}`))
   expect(callsOf('2').sort()).toEqual(calls.sort())
-}, 90_000)
+})

@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { delimiter } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { eventually } from '../../test/eventually'
 import { ServerApi } from './api'
 import { heard, inRoot, logOf, packageInRepo } from './fixture'
 import { createOutputReader } from './launcher'
@@ -66,7 +67,7 @@ test('a task of a package with its own HTTP server is followed to its end', asyn
   expect(result).toEqual({ url: '/a.wav' })
   expect(asked.slice(-3)).toEqual(Array(3).fill('POST /query {"token":"t"}'))
   expect(heard.at(-1)).toMatchObject({ type: 'taskResult', data: { id: task.id, result } })
-  await vi.waitFor(() => expect(logOf(info)).toContain(`${line}success`))
+  await eventually(() => expect(logOf(info)).toContain(`${line}success`))
 
   for (const [log, reason] of [
     [marker(task.id, { msg: '没有声音' }), '没有声音'],

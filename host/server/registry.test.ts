@@ -1,6 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { eventually } from '../../test/eventually'
 import { ask } from '../channels'
 import { ServerApi } from './api'
 import './channels'
@@ -17,19 +18,19 @@ test('a package with a module of its own runs a program that stays', async () =>
   expect(await ask('server:ping', server)).toBe(false)
   await ask('server:start', server)
   expect(await ask('server:ping', server)).toBe(true)
-  await vi.waitFor(() => expect(logOf(server)).toBe('ready\n'))
+  await eventually(() => expect(logOf(server)).toBe('ready\n'))
   expect(await say('hello')).toMatchObject({ code: 0, data: { data: { url: 'hello' } } })
   expect(ServerApi.GradioHandleFile('/a.wav')).toMatchObject({ meta: { path: '/a.wav' } })
 
   // The program reports through whoever asked last.
   await ask('server:ping', { ...server, eventChannelName: 'latest' })
   await say('crash')
-  await vi.waitFor(() => expect(types('resident')).toEqual(['starting', 'error']))
+  await eventually(() => expect(types('resident')).toEqual(['starting', 'error']))
   expect(await say('hello')).toEqual({ code: -1, msg: 'ServerNotRunning' })
 
   await ask('server:start', server)
   await stopAll()
-  await vi.waitFor(() => expect(types('resident')).toEqual(['starting', 'error', 'starting', 'success']))
+  await eventually(() => expect(types('resident')).toEqual(['starting', 'error', 'starting', 'success']))
 })
 
 test('a folder is judged without running its code, and says what is wrong with it', async () => {

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { eventually } from '../../test/eventually'
 import type { ServerInfo } from '../../contract/record'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, logSize, packageInRepo, packageOf } from './fixture'
@@ -46,7 +47,7 @@ test.each([
 ])('a program that %s is told apart, and the next call works', async (name, lines, outcome, log) => {
   const server = packageOf(name, `if (task.modelConfig.text === 'again') report({ url: 'fine' })\nelse {${lines}}`)
   expect(await speak(server, '', 2)).toBe(outcome)
-  await vi.waitFor(() => expect(logOf(server)).toMatch(log))
+  await eventually(() => expect(logOf(server)).toMatch(log))
   expect(await speak(server, 'again')).toBe('fine')
 })
 
@@ -59,7 +60,7 @@ test('a program may print 100 MB, with and without line breaks', async () => {
     report({ url: 'long' })`,
   )
   expect([await speak(server, '\n'), await speak(server, ' ')]).toEqual(['long', 'long'])
-  await vi.waitFor(() => expect(logSize(server)).toBeGreaterThan(200_000_000))
+  await eventually(() => expect(logSize(server)).toBeGreaterThan(200_000_000))
   quiet.mockRestore()
 })
 
@@ -115,13 +116,13 @@ test('while a call runs others are told to come back, and it reports to its own 
     'taskRunning',
     'taskResult',
   ])
-  await vi.waitFor(() => expect(logOf({ ...server, logFile: 'logs/own.log' })).toMatch(/begun[^]*Velmora/))
+  await eventually(() => expect(logOf({ ...server, logFile: 'logs/own.log' })).toMatch(/begun[^]*Velmora/))
 })
 
 test('a cancelled call ends its program', async () => {
   const server = packageOf('long', `report({ pid: process.pid }); setInterval(() => {}, 1000)`)
   const call = speak(server)
-  const pid = await vi.waitFor(() => heard.findLast(({ channel }) => channel === 'long')!.data.result.pid)
+  const pid = await eventually(() => heard.findLast(({ channel }) => channel === 'long')!.data.result.pid)
   const module = await getModule(server)
   expect(module.ping!()).toBe(true)
   await module.cancel!()
@@ -146,11 +147,11 @@ test('a program that works on after its task is waited for; what others left in 
 
   expect(await speak(server, 'stay')).toBe('stay')
   const next = speak(server, 'next')
-  await vi.waitFor(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json$/))
+  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json$/))
   expect(readdirSync(queue)).toHaveLength(2)
   writeFileSync(join(inRoot('lingering'), 'leave'), '')
   expect(await next).toBe('next')
-  await vi.waitFor(() => expect(logOf(server)).toContain('end left over'))
+  await eventually(() => expect(logOf(server)).toContain('end left over'))
   const steps = logOf(server).match(/(begin|end) \S+ (stay|next|over)/g)!
   expect(steps.map(step => step.replace(/ \S+ /, ' '))).toEqual(
     ['stay', 'next', 'over'].flatMap(text => [`begin ${text}`, `end ${text}`]),
