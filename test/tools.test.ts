@@ -58,6 +58,19 @@ test.each([
   expect(await card(id).locator('video, audio').getAttribute('src')).toBe(`file://${output1}`)
 })
 
+test('a wrong value is told before a missing file, and nothing is submitted; a chosen file outlasts a look elsewhere', async () => {
+  expect(await submit('VideoSpeed', { paramValues: { speed: 0 } })).toBeUndefined()
+  await page.getByText('Please set a valid playback speed').waitFor()
+  expect(await submit('VideoSpeed', { paramValues: { speed: 0.05 } })).toBeUndefined()
+  await page.getByText('Please select a video file').waitFor()
+
+  await submit('VideoSpeed', { video: '/chosen.mp4', paramValues: { speed: 0 } })
+  await page.getByRole('button', { name: 'Audio Normalization' }).click()
+  await page.getByRole('button', { name: 'Global Speed Change' }).click()
+  await page.getByText('chosen.mp4').waitFor()
+  expect(await page.getByRole('spinbutton').inputValue()).toBe('1.00')
+})
+
 /** Takes as long as its video, so that something can happen meanwhile. */
 const slow = (name: 'plain.mp4' | 'long.mp4') => ({
   input1: clip(name),
