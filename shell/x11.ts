@@ -93,12 +93,14 @@ export async function connect(): Promise<Native> {
   }
 
   function catchWindow(id: number): CaughtWindow {
-    X.ReparentWindow(id, pen, 0, 0)
     // Without a background the screen stays as it was until the browser has drawn: no flash when the window appears.
     X.ChangeWindowAttributes(id, {
       backgroundPixmap: 0,
       eventMask: x11.eventMask.StructureNotify! | x11.eventMask.PropertyChange!,
     })
+    X.ReparentWindow(id, pen, 0, 0)
+    // A window manager that was about to take the window drops the browser's wish to map it.
+    X.MapWindow(id)
     let look: WindowLook | undefined
     let size = { width: 1, height: 1 }
     let penned = true
@@ -151,7 +153,11 @@ export async function connect(): Promise<Native> {
           mapped = true
           onMapped()
         }
-        if (event.name === 'UnmapNotify') mapped = false
+        if (event.name === 'UnmapNotify') {
+          mapped = false
+          // Nobody but the window manager does that, late; unmapped, the page would not be drawn.
+          if (penned) X.MapWindow(id)
+        }
         if (event.name === 'PropertyNotify' && event.atom === atom._NET_WM_STATE) readStates().catch(() => {})
         if (event.name === 'ConfigureNotify') size = { width: event.width, height: event.height }
         if (look?.rounded && (event.name === 'ConfigureNotify' || event.name === 'MapNotify')) {
