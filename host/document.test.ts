@@ -49,7 +49,7 @@ test('a host that is killed while it writes leaves a whole document', async () =
     import { appEnv } from ${JSON.stringify(resolve('host/env'))}
     Object.assign(appEnv, ${JSON.stringify({ userData, dataRoot })})
     const document = openDocument('config.json')
-    while (true) {
+    while (process.ppid === ${process.pid}) {
       document.write({ text: 'x'.repeat(20_000_000) })
       process.send('written')
     }`,
