@@ -1,5 +1,5 @@
 /** Windows on X11: held back unseen until wanted, without frame, above others, with a rounded outline. */
-import x11 from 'x11'
+import x11, { type X11Display } from 'x11'
 import type { Native, NativeWindow, SizeLimits, WindowLook } from './native'
 
 const atomNames = [
@@ -24,7 +24,7 @@ const atomNames = [
 const cornerRadius = 10
 /** The browser resets the outline shortly after the window has appeared, moved or changed its size. */
 const shapeDelay = 60
-/** Windows that nobody asked for are the browser's own, such as developer tools: they appear after this time. */
+/** Windows that nobody asked for appear after this time, when they are still there, such as developer tools. */
 const strangerDelay = 500
 
 interface CaughtWindow extends NativeWindow {
@@ -33,7 +33,11 @@ interface CaughtWindow extends NativeWindow {
 }
 
 export async function connect(): Promise<Native> {
-  const { client: X, screen } = await new Promise<{ client: any; screen: any[] }>((resolve, reject) =>
+  const {
+    client: X,
+    screen,
+    resource_mask,
+  } = await new Promise<X11Display>((resolve, reject) =>
     x11.createClient({}, (error, display) => (error ? reject(error) : resolve(display))),
   )
   // Windows vanish at any time, and requests about them then fail: nothing to be done about it.
@@ -65,6 +69,8 @@ export async function connect(): Promise<Native> {
   await call(done => clients.QueryVersion(1, 2, done))
 
   let browser = 0
+  /** Over this one the browser draws its windows; over another it has, a toolkit opens dialogs, and is left alone. */
+  let connection = 0
   let scale = 1
   const waiting: ((window: NativeWindow) => void)[] = []
   const caught = new Map<number, CaughtWindow>()
@@ -79,17 +85,27 @@ export async function connect(): Promise<Native> {
   async function created(event: any) {
     // Menus and tooltips place themselves; the browser's helper windows are 10x10 and never seen.
     if (event.overrideRedirect || (event.width === 10 && event.height === 10)) return
-    const ids = await call<{ value: number[] }[]>(done =>
-      clients.QueryClientIds([{ client: event.wid, mask: 2 }], done),
-    )
-    if (ids[0]?.value[0] !== browser) return
+    const maker = event.wid & ~resource_mask
+    if (!connection) {
+      const ids = await call<{ value: number[] }[]>(done =>
+        clients.QueryClientIds([{ client: event.wid, mask: 2 }], done),
+      )
+      if (ids[0]?.value[0] !== browser) return
+      connection = maker
+    }
+    if (maker !== connection) return
+    const wanted = waiting.shift()
+    if (!wanted) {
+      X.ReparentWindow(event.wid, pen, 0, 0)
+      setTimeout(() => {
+        X.ReparentWindow(event.wid, root, 100, 100)
+        X.MapWindow(event.wid)
+      }, strangerDelay)
+      return
+    }
     const window = catchWindow(event.wid)
     caught.set(event.wid, window)
-    const wanted = waiting.shift()
-    if (wanted) return wanted(window)
-    setTimeout(() => {
-      if (caught.has(event.wid)) X.ReparentWindow(event.wid, root, 100, 100)
-    }, strangerDelay)
+    wanted(window)
   }
 
   function catchWindow(id: number): CaughtWindow {
