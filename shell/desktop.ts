@@ -1,4 +1,5 @@
 /** Starts the browser and opens windows in it. */
+import { existsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
@@ -23,7 +24,6 @@ const flags = [
   '--disable-features=Translate,MediaRouter,OptimizationHints',
   '--no-pings',
   '--password-store=basic',
-  '--disable-gpu',
   // Pages read the user's media and work on while nobody sees them.
   '--allow-file-access-from-files',
   '--autoplay-policy=no-user-gesture-required',
@@ -47,6 +47,8 @@ export async function startDesktop(options: DesktopOptions): Promise<{ ready: Pr
   const browser = startBrowser([
     ...flags,
     ...(onX11 ? ['--ozone-platform=x11'] : []),
+    // Without a graphics card the browser would search for one at every start.
+    ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
     `--user-data-dir=${profile}`,
