@@ -4,6 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join, resolve, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { claimInstance, launchBrowser } from '../shell'
 import { appEnv } from './env'
 
 /** "~" alone or at the start of a path means the home folder. */
@@ -51,5 +52,17 @@ for (const folder of ['.', 'logs', 'storage'])
   mkdirSync(join(appEnv.dataRoot, folder), { recursive: true, mode: 0o700 })
 appEnv.isInit = true
 
+const release = await claimInstance(userData, async () => (await import('./core')).showMainWindow())
+if (!release) process.exit(0)
+process.on('exit', release)
+
+const { VELMORA_DEBUG_PORT } = process.env
+const launch = launchBrowser({
+  splash: { page: join(appEnv.appRoot, 'dist', 'splash.html'), width: 600, height: 350 },
+  profile: join(userData, 'browser'),
+  debugPort: VELMORA_DEBUG_PORT ? Number(VELMORA_DEBUG_PORT) : undefined,
+})
+// The browser takes longest, so the rest is loaded while it starts. Who waits for it below, hears of its failure.
+await launch.catch(() => {})
 const { start } = await import('./start')
-await start()
+await start(launch)

@@ -1,10 +1,11 @@
-/** Start-up in order: one instance, the language, the browser with the rest of the host beside it, the windows. */
+/** Start-up in order, beside a browser that is on its way: the language, the stores, the windows, the HTTP API. */
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
+import { Fault } from '../contract/fault'
 import { getNetworkInterfaces } from '../service/misc'
 import { endLeftovers } from '../service/leftovers'
 import { platformArch, platformName } from '../service/platform'
-import { claimInstance, startDesktop } from '../shell'
+import { openDesktop, type Launch } from '../shell'
 import { answerRequest } from './channels'
 import { setDesktop } from './desktop'
 import { appEnv, packaged } from './env'
@@ -19,30 +20,25 @@ const cleaning = { first: 5_000, pause: 600_000, days: 1 }
 /** Loaded while the browser starts, since both take long. */
 const core = () => import('./core')
 
-export async function start() {
+export async function start(launch: Promise<Launch>) {
   catchFailures()
   try {
-    await startAll()
+    await startAll(await launch)
   } catch (error) {
-    log.error('Start.error', error)
+    log.error('Start.error', error instanceof Fault ? error.message : error)
     process.exit(1)
   }
 }
 
-async function startAll() {
-  const release = await claimInstance(appEnv.userData, async () => (await core()).showMainWindow())
-  if (!release) process.exit(0)
-  process.on('exit', release)
+async function startAll(launch: Launch) {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, async () => (await core()).end(signal === 'SIGINT' ? 130 : 143))
 
   log.info('Starting')
   log.info('LaunchInfo', { isPackaged: packaged(), userData: appEnv.userData, dataRoot: appEnv.dataRoot })
   await readyAsync()
-  const { ready } = await startDesktop({
+  const ready = openDesktop(launch, {
     name: 'velmora',
-    splash: { page: join(appEnv.appRoot, 'dist', 'splash.html'), width: 600, height: 350 },
-    profile: join(appEnv.userData, 'browser'),
     facts: {
       platformName: platformName(),
       platformArch: platformArch(),
@@ -52,7 +48,6 @@ async function startAll() {
     },
     answer: answerRequest,
     log: (label, data) => log.info(label, data),
-    debugPort: process.env.VELMORA_DEBUG_PORT ? Number(process.env.VELMORA_DEBUG_PORT) : undefined,
     development: !packaged(),
     menu: {
       cut: mainTranslate('menu.cut'),
@@ -60,6 +55,7 @@ async function startAll() {
       paste: mainTranslate('menu.paste'),
     },
   })
+  ready.catch(() => {}) // awaited below
 
   const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, file } = await core()
   await endLeftovers(appEnv.dataRoot)

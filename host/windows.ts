@@ -42,7 +42,7 @@ export async function executePageHook(window: DesktopWindow, name: string, data?
 const ready = (name: string) => send(name, 'APP_READY', { name, AppEnv: appEnv })
 
 /** Until the main window's page has loaded for the first time, the window appears by itself and not before. */
-let opening = false
+let opening = true
 
 /** Shows the splash, and the main window as soon as its page has loaded. */
 export async function createMainWindow() {

@@ -10,7 +10,7 @@ import { prepareProfile } from './profile'
 import { askForFiles, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
 import { showTray } from './tray'
-import type { Desktop, DesktopOptions, DesktopWindow } from './types'
+import type { Desktop, DesktopOptions, DesktopWindow, LaunchOptions, Size } from './types'
 import { firstAddress, makeWindow } from './window'
 
 const flags = [
@@ -38,9 +38,14 @@ interface CreatedPage {
   ended: Promise<void>
 }
 
-/** Answers as soon as the browser is on its way; until it is ready, there is time for other work. */
-export async function startDesktop(options: DesktopOptions): Promise<{ ready: Promise<Desktop> }> {
-  const { profile, splash } = options
+export interface Launch {
+  browser: Browser
+  native: Native
+  splash: Size
+}
+
+/** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
+export async function launchBrowser({ splash, profile, debugPort }: LaunchOptions): Promise<Launch> {
   prepareProfile(profile)
 
   const onX11 = process.platform === 'linux'
@@ -50,7 +55,7 @@ export async function startDesktop(options: DesktopOptions): Promise<{ ready: Pr
     // Without a graphics card the browser would search for one at every start.
     ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     `--user-data-dir=${profile}`,
     `--window-size=${splash.width},${splash.height}`,
     `--app=${pathToFileURL(splash.page).href}`,
@@ -58,12 +63,11 @@ export async function startDesktop(options: DesktopOptions): Promise<{ ready: Pr
   // Connected long before the browser can have opened a window.
   const native = onX11 ? await (await import('./x11')).connect() : plain
   native.watch(browser.pid)
-  const ready = openDesktop(options, browser, native)
-  ready.catch(() => {}) // whoever waits for it hears of it
-  return { ready }
+  return { browser, native, splash }
 }
 
-async function openDesktop(options: DesktopOptions, browser: Browser, native: Native): Promise<Desktop> {
+export async function openDesktop(launch: Launch, options: DesktopOptions): Promise<Desktop> {
+  const { browser, native } = launch
   const { name, log } = options
   const keeperFrame = native.next()
   const sessionEnds = new Map<string, () => void>()
@@ -97,7 +101,7 @@ async function openDesktop(options: DesktopOptions, browser: Browser, native: Na
   const { page, targetId } = await keeperPage
   const keeper = await startKeeper(browser, page, onTheme)
   native.scale(await keeper.pixelRatio())
-  const splash = makeSplash({ browser, keeper, targetId, frame: await keeperFrame }, options)
+  const splash = makeSplash({ browser, keeper, targetId, frame: await keeperFrame }, name, launch.splash)
 
   const windows = new Set<DesktopWindow>()
   const allClosedListeners: (() => void)[] = []

@@ -1,2 +1,2 @@
-export { startDesktop } from './desktop'
+export { launchBrowser, openDesktop, type Launch } from './desktop'
 export { claimInstance } from './instance'

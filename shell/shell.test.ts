@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
-import { startDesktop } from './desktop'
+import { launchBrowser, openDesktop } from './desktop'
 import type { Desktop } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-shell-'))
@@ -32,17 +32,18 @@ beforeAll(async () => {
   )
   screen = await virtualScreen()
   process.env.DISPLAY = screen.env.DISPLAY
-  const started = await startDesktop({
-    name: 'velmora',
+  const launch = await launchBrowser({
     splash: { page, width: 600, height: 350 },
     profile: join(folder, 'browser'),
+  })
+  desktop = await openDesktop(launch, {
+    name: 'velmora',
     facts: { platformName: 'linux', platformArch: 'x86', packaged: true, userAgent: '', networkInterfaces: [] },
     answer,
     log: console.error,
     development: false,
     menu: { cut: 'Cut', copy: 'Copy', paste: 'Paste' },
   })
-  desktop = await started.ready
 })
 
 afterAll(async () => {

@@ -5,15 +5,16 @@
 import type { Browser } from './browser'
 import type { Keeper } from './keeper'
 import type { NativeWindow } from './native'
-import type { DesktopOptions } from './types'
+import type { Size } from './types'
 import { centred, drawnScript } from './window'
 
 export async function makeSplash(
   { browser, keeper, targetId, frame }: { browser: Browser; keeper: Keeper; targetId: string; frame: NativeWindow },
-  { name, splash: { width, height } }: DesktopOptions,
+  className: string,
+  { width, height }: Size,
 ) {
   frame.dress({
-    className: name,
+    className,
     frame: false,
     rounded: true,
     opacity: 1,

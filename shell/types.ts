@@ -108,19 +108,22 @@ export interface TrayOption {
   click?: () => void
 }
 
-export interface DesktopOptions {
-  /** Name of the application to the system, such as the class of its windows. */
-  name: string
+export interface LaunchOptions {
   /** The window that greets while the application starts: frameless, centred, above all others. */
   splash: Size & { page: string }
   /** Folder for the browser's own data. */
   profile: string
+  /** Opens the DevTools port on loopback; 0 takes a free one. */
+  debugPort?: number
+}
+
+export interface DesktopOptions {
+  /** Name of the application to the system, such as the class of its windows. */
+  name: string
   facts: PageFacts
   /** Answers a page's request; what it throws reaches the page as the failure's text. */
   answer(channel: string, from: DesktopWindow, args: unknown[]): unknown
   log(label: string, data?: unknown): void
-  /** Opens the DevTools port on loopback; 0 takes a free one. */
-  debugPort?: number
   /** Without development the keys for reload and developer tools do nothing. */
   development: boolean
   /** Texts of the context menu. */

@@ -1,5 +1,6 @@
 /** Windows on X11: held back unseen until wanted, without frame, above others, with a rounded outline. */
 import x11, { type X11Display } from 'x11'
+import { Fault } from '../contract/fault'
 import type { Native, NativeWindow, SizeLimits, WindowLook } from './native'
 
 const atomNames = [
@@ -38,7 +39,10 @@ export async function connect(): Promise<Native> {
     screen,
     resource_mask,
   } = await new Promise<X11Display>((resolve, reject) =>
-    x11.createClient({}, (error, display) => (error ? reject(error) : resolve(display))),
+    x11.createClient({}, (error, display) => {
+      if (error) reject(new Fault(`The display "${process.env.DISPLAY}" cannot be reached: ${error.message}`))
+      else resolve(display)
+    }),
   )
   // Windows vanish at any time, and requests about them then fail: nothing to be done about it.
   X.on('error', () => {})
