@@ -1,4 +1,6 @@
 /** Streams of web pages and of Node.js, brought to one form. */
+import { once } from 'node:events'
+import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { Fault } from '../contract/fault'
 
@@ -27,4 +29,11 @@ async function* chunks(stream: ByteReaderSource) {
     // Whoever stops early, on a full disk for example, also stops the sender.
     if (!done) await reader.cancel?.()
   }
+}
+
+/** Answers when the file is there: one that is created late would outlive whoever cleans up after a failure. */
+export async function writerTo(path: string) {
+  const writer = createWriteStream(path)
+  await once(writer, 'open')
+  return writer
 }

@@ -2,12 +2,13 @@
  * The .xzip files in which the maker's cloud delivers results: the header's length (4 bytes, little-endian), the header
  * as Base64 of JSON, then the file's bytes, each XOR-ed with a byte of the header's key in turn.
  */
-import { createReadStream, createWriteStream } from 'node:fs'
+import { createReadStream } from 'node:fs'
 import { open, stat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../contract/fault'
 import { ext } from './file/name'
 import { replaceFile } from './replace'
+import { writerTo } from './stream'
 import { StrUtil } from './text'
 
 interface Header {
@@ -29,16 +30,17 @@ export async function fileXzipEncode(path: string) {
   const text = Buffer.from(Buffer.from(JSON.stringify(header)).toString('base64'))
   const length = Buffer.alloc(4)
   length.writeUInt32LE(text.length)
-  await replaceFile(packed, draft =>
-    pipeline(
+  await replaceFile(packed, async draft => {
+    const writer = await writerTo(draft)
+    await pipeline(
       createReadStream(path),
       async function* (chunks: AsyncIterable<Buffer>) {
         yield Buffer.concat([length, text])
         yield* masked(chunks, header.key)
       },
-      createWriteStream(draft),
-    ),
-  )
+      writer,
+    )
+  })
   return packed
 }
 
@@ -48,13 +50,14 @@ export async function fileXzipDecode(path: string, log: { error(label: string, d
   if (!path.endsWith(ending)) return path
   const { header, start } = await readHeader(path, size)
   const unpacked = path.slice(0, -ending.length) + (header.format ? `.${header.format}` : '')
-  await replaceFile(unpacked, draft =>
-    pipeline(
+  await replaceFile(unpacked, async draft => {
+    const writer = await writerTo(draft)
+    await pipeline(
       createReadStream(path, { start }),
       (chunks: AsyncIterable<Buffer>) => masked(chunks, header.key),
-      createWriteStream(draft),
-    ),
-  )
+      writer,
+    )
+  })
   if (header.size !== size - start) {
     log.error('Xzip.SizeMismatch', { path, expected: header.size, received: size - start })
   }

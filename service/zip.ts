@@ -1,6 +1,5 @@
 /** Zip archives: reading one entry, unpacking all, packing a folder. */
 import { isUtf8 } from 'node:buffer'
-import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -10,6 +9,7 @@ import { type Entry, getFileNameLowLevel, openPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
 import { Fault } from '../contract/fault'
 import { replaceFile } from './replace'
+import { writerTo } from './stream'
 
 export type UnzipProcess = (event: 'start' | 'end', entry: Entry) => void
 
@@ -42,7 +42,10 @@ export async function unzip(path: string, folder: string, option?: { process?: U
       await mkdir(target, { recursive: true })
       continue
     }
-    await replaceFile(target, async draft => pipeline(await read(), createWriteStream(draft)))
+    await replaceFile(target, async draft => {
+      const writer = await writerTo(draft)
+      await pipeline(await read(), writer)
+    })
     option?.process?.('end', entry)
   }
 }
@@ -61,7 +64,7 @@ export async function zip(path: string, folder: string, option: ZipOption = {}) 
     archive.end()
   }
   await replaceFile(path, async draft => {
-    const written = pipeline(output, createWriteStream(draft))
+    const written = pipeline(output, await writerTo(draft))
     archive.on('error', stop)
     fill().catch(stop)
     await written

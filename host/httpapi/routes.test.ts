@@ -10,7 +10,7 @@ import { listRecords } from '../server/records'
 import { storage } from '../storage'
 import { createHttpApiApp } from './server'
 
-const listener = createServer(createHttpApiApp('secret')).listen(0, '127.0.0.1')
+const listener = createServer(createHttpApiApp(0, 'secret', false)).listen(0, '127.0.0.1')
 afterAll(() => void listener.close())
 beforeEach(() => storage.set('server', 'records', []))
 

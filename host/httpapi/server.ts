@@ -47,7 +47,7 @@ async function open(wanted: number) {
   const lanEnabled = readLanEnabled()
   const port = wanted || readPort() || (await findFreePort())
   const token = ensureApiToken()
-  const app = createHttpApiApp(token)
+  const app = createHttpApiApp(port, token, lanEnabled)
   const hosts = [...new Set([loopback, lanEnabled ? chooseLanAddress() : loopback])]
   const opened: Server[] = []
   try {
@@ -87,7 +87,7 @@ async function closeListener(listener: Server) {
 }
 
 /** The port and whether the network may listen are what the documentation page will tell its readers. */
-export function createHttpApiApp(token: string) {
+export function createHttpApiApp(_port: number, token: string, _lanEnabled: boolean) {
   const app = express()
   app.use(express.json())
   app.use((request, response, next) => {

@@ -1,11 +1,11 @@
 /** Reading and writing whole files. */
-import { createReadStream, createWriteStream } from 'node:fs'
+import { createReadStream } from 'node:fs'
 import { readFile, stat, writeFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../../contract/fault'
 import { replaceFile } from '../replace'
-import { readableFrom } from '../stream'
+import { readableFrom, writerTo } from '../stream'
 import type { Bytes, Content, FileFacts } from './world'
 
 export const exists = (path: string) =>
@@ -33,7 +33,10 @@ export async function write(path: string, content: Content | Bytes) {
 
 export async function writeStream(path: string, stream: Readable | ReadableStream) {
   const source = readableFrom(stream)
-  await replaceFile(path, draft => pipeline(source, createWriteStream(draft)))
+  await replaceFile(path, async draft => {
+    const writer = await writerTo(draft)
+    await pipeline(source, writer)
+  })
 }
 
 export const readText = (path: string, encoding: BufferEncoding = 'utf8') => unlessMissing(readFile(path, encoding))

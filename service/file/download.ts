@@ -1,9 +1,9 @@
 /** Fetches a file from a web address. */
-import { createWriteStream } from 'node:fs'
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../../contract/fault'
 import { send } from '../http'
 import { replaceFile } from '../replace'
+import { writerTo } from '../stream'
 import type { DownloadOption } from './world'
 
 export async function download(url: string, path: string, userAgent: string, progress?: DownloadOption['progress']) {
@@ -30,5 +30,5 @@ export async function download(url: string, path: string, userAgent: string, pro
     if (total && !packed && received !== total) throw new Fault(`DownloadError:${url}`)
   }
   const { body } = response
-  await replaceFile(path, draft => pipeline(receive(body), createWriteStream(draft)))
+  await replaceFile(path, async draft => pipeline(receive(body), await writerTo(draft)))
 }
