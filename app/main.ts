@@ -4,6 +4,7 @@ import { createPageApp, show } from './createPageApp'
 import { catchFailures } from './lib/failures'
 import { connectTestActions, TestActions } from './lib/testActions'
 import { router } from './router'
+import { pages } from './routes'
 import { useServerStore } from './store/server'
 import { kinds } from './task/kinds'
 import { startTasks } from './task/runtime'
@@ -12,6 +13,9 @@ import { TaskService } from './task/service'
 const app = createPageApp(App).use(router)
 void startTasks(kinds)
 await show(app, router.isReady().catch(reportError))
+
+// The first click on an entry of the navigation finds its page there.
+requestIdleCallback(() => pages.forEach(({ load }) => void load()))
 
 catchFailures()
 connectTestActions(router.push, TaskService.get)
