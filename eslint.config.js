@@ -4,7 +4,7 @@ import typescript from 'typescript-eslint'
 /** Who may import whom. Everyone may import `contract`. */
 const closed = (files, ...folders) => ({
   files: [`${files}/**/*.{ts,vue}`],
-  ignores: ['**/*.test.ts'],
+  ignores: ['**/*.{test,fixture}.ts'],
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
@@ -21,8 +21,12 @@ const closed = (files, ...folders) => ({
 const all = names => names.split(' ').map(name => ({ name }))
 const types = names => names.split(' ').map(name => ({ name, types: true }))
 
+const outside = [...all('shell host service/.+'), ...types('bridge')]
+/** The subjects of the pages. Each uses only those before it. */
+const subjects = 'lib task components server model voice avatar video-editor tool workflow live'.split(' ')
+
 export default [
-  { ignores: ['dist', 'dist-host', 'resources', 'coverage'] },
+  { ignores: ['dist', 'dist-host', 'pictures', 'resources', 'coverage'] },
   ...typescript.configs.recommended,
   ...vue.configs['flat/essential'],
   { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },
@@ -39,6 +43,9 @@ export default [
   closed('shell', ...all('service host bridge app pages')),
   closed('host', ...all('bridge pages'), { name: 'app/(?!lang)' }),
   closed('bridge', ...all('shell host app pages')),
-  closed('app', ...all('shell host service/.+'), ...types('bridge')),
-  closed('pages', ...all('shell host service/.+'), ...types('bridge')),
+  closed('app', ...outside),
+  ...subjects.map((subject, index) =>
+    closed(`app/${subject}`, ...outside, ...subjects.slice(index + 1).map(name => ({ name }))),
+  ),
+  closed('pages', ...outside),
 ]

@@ -6,6 +6,8 @@ const walks = 'test/**/*.test.ts'
 export default defineConfig({
   plugins: [vue()],
   test: {
+    // What the tests need is installed and built first, however they are started.
+    globalSetup: 'test/setup.ts',
     // Only what hangs gets here, on a busy machine too.
     testTimeout: 120_000,
     hookTimeout: 120_000,

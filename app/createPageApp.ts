@@ -5,7 +5,7 @@ import { translate, waitLocaleReady, type TextKey } from './lang'
 import { Dialog } from './lib/dialog'
 import Page from './layout/Page.vue'
 import './look.css'
-import { useSettingStore } from './store/setting'
+import { useSettingStore } from './setting/store'
 
 const globals = { $mapi, $dialog: Dialog, $t: translate }
 

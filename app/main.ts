@@ -1,17 +1,20 @@
 /** The main window: its page, and the queue of tasks that runs as long as the page lives. */
 import App from './App.vue'
 import { createPageApp, show } from './createPageApp'
-import { catchFailures } from './lib/failures'
+import { catchFailures } from './failures'
 import { connectTestActions, TestActions } from './lib/testActions'
 import { router } from './router'
 import { pages } from './routes'
-import { useServerStore } from './store/server'
-import { kinds } from './task/kinds'
+import { fieldControls } from './server/fieldControls'
+import { useServerStore } from './server/store'
+import { kinds } from './kinds'
 import { startTasks } from './task/runtime'
 import { TaskService } from './task/service'
+import { voiceControls } from './voice/fieldControls'
 
+Object.assign(fieldControls, voiceControls)
 const app = createPageApp(App).use(router)
-void startTasks(kinds)
+void startTasks(kinds, useServerStore())
 await show(app, router.isReady().catch(reportError))
 
 // The first click on an entry of the navigation finds its page there.

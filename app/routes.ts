@@ -37,8 +37,8 @@ export const pages: AppPage[] = [
     areas: ['tool'],
     load: () => import('./tool/Tool.vue'),
   },
-  { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./page/server/Server.vue') },
-  { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./page/setting/Setting.vue') },
+  { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./server/Server.vue') },
+  { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./setting/Setting.vue') },
 ]
 
 export const hasPage = (path: string) => pages.some(page => page.path === path)

@@ -6,7 +6,7 @@ import './server/channels'
 import './storage'
 import './updater'
 
-export { httpApi } from './httpapi/server'
+export { httpApi } from './httpapi/listener'
 export { db } from './db'
 export { UserService } from './user'
 export { forceQuit, end, quit } from './quit'

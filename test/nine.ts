@@ -1,6 +1,6 @@
 /** The package that answers each model function with what its setting says, known to the pages under test. */
 import { resolve } from 'node:path'
-import { useServerStore } from '../app/store/server'
+import { useServerStore } from '../app/server/store'
 
 export const nineKey = 'nine|1.0.0'
 

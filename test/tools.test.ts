@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TaskRecord } from '../app/task/row'
 import { startApplication, until, type Application } from './application'
+import { toolCases, withClips } from './cases'
 import { describeMedia, openClips } from './clips'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
@@ -44,14 +45,17 @@ async function submit(tool: string, given: object) {
 const card = (id: number) => page.locator(`[data-task="${id}"]`)
 const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
 
-test.each([
-  ['VideoSpeed', { video: clip('upright.mp4'), paramValues: { speed: 2 } }, 'h264 180x320 + aac, 1 s'],
-  ['AudioNormal', { file: clip('sound.flac'), paramValues: { normalizationPercentage: 50 } }, 'mp3, 2 s'],
-  ['MediaFormatConvert', { media: clip('odd.avi'), paramValues: { targetFormat: 'mkv' } }, 'h264 322x182 + aac, 2 s'],
-  ['Ffmpeg', { input1: clip('plain.mp4'), commands: ['-i', '{input1}', '-vn', '{output1:mp3}'] }, 'mp3, 2 s'],
-])('%s makes its file, which its card plays', async (tool, given, made) => {
-  const id = await submit(tool, given)
-  await card(id).getByText('Success').waitFor()
+/** Waits until the card shows the success, and no longer once the task has failed. */
+const succeeded = (id: number) =>
+  until('the end of the task', async () => {
+    const { status, statusMsg } = await read(id)
+    if (status === 'fail') throw new Error(`The task has failed: ${statusMsg}`)
+    return card(id).getByText('Success').isVisible()
+  })
+
+test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, cases: [[ask, made]] }) => {
+  const id = await submit(biz, withClips(ask, clip))
+  await succeeded(id)
   const { url, output1 = url } = (await read(id)).result
   expect(output1).toContain('/hub/')
   expect(describeMedia(output1)).toBe(made)
@@ -93,7 +97,8 @@ test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed s
   await card(killed).getByText('Failed').click()
   await page.getByText('FFmpeg was ended before it had finished').waitFor()
   await card(killed).getByRole('button', { name: 'Retry Task' }).click()
-  await card(killed).getByText('Success').waitFor()
+  await card(killed).getByText('Failed').waitFor({ state: 'hidden' })
+  await succeeded(killed)
   expect(describeMedia((await read(killed)).result.output1)).toBe('hevc 320x180 + aac, 2 s')
 })
 
@@ -102,9 +107,6 @@ test('a task that is cut off with the whole application is finished by the next 
   await until('ffmpeg', findFfmpeg)
   await application.kill()
   await start()
-  const { result } = await until('the end of the task', async () => {
-    const task = await read(id)
-    return task.status === 'success' ? task : null
-  })
-  expect(describeMedia(result.output1)).toBe('hevc 320x180 + aac, 2 s')
+  await succeeded(id)
+  expect(describeMedia((await read(id)).result.output1)).toBe('hevc 320x180 + aac, 2 s')
 })

@@ -1,13 +1,11 @@
-/** The control of each kind of form field, with its properties. A new kind is a line here. */
+/** The control of each kind of form field, with its properties. A new kind is a line here, or in `voice/fieldControls.ts`. */
 import { ElInput, ElInputNumber, ElRadioGroup, ElSelect, ElSlider, ElSwitch } from 'element-plus'
 import type { Component } from 'vue'
 import type { ParamDefinition } from '../../contract/record'
 import AudioSelector from '../components/AudioSelector.vue'
 import FileSelector from '../components/FileSelector.vue'
-import SoundPromptSelector from '../video/SoundPromptSelector.vue'
-import SpeakerSelector from '../video/SpeakerSelector.vue'
 
-type Control = (field: ParamDefinition, value: any) => [control: Component, properties: Record<string, unknown>]
+export type Control = (field: ParamDefinition, value: any) => [control: Component, properties: Record<string, unknown>]
 
 export const fieldControls: Record<string, Control> = {
   input: ({ placeholder }) => [ElInput, { placeholder, clearable: true }],
@@ -42,8 +40,6 @@ export const fieldControls: Record<string, Control> = {
   switch: (_field, value) => [ElSwitch, { modelValue: Boolean(value) }],
   file: ({ extensions }) => [FileSelector, { extensions, disabled: undefined }],
   audio: ({ extensions }) => [AudioSelector, { extensions, disabled: undefined }],
-  speaker: ({ speakers }) => [SpeakerSelector, { speakers }],
-  soundPromptId: () => [SoundPromptSelector, {}],
   slider: (field, value) => [ElSlider, { marks: field.sliderMarks, ...bounds(field, value, [0, 100]) }],
 }
 

@@ -4,11 +4,10 @@
  */
 import { Fault } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
-import { useServerStore } from '../store/server'
-import { useTaskStore } from '../store/task'
+import { useTaskStore } from './store'
 import { fireChange } from './change'
 import type { Watch } from './ffmpeg/run'
-import type { TaskRun } from './queue'
+import type { TaskId, TaskRun } from './queue'
 import { TaskType, type TaskRecord } from './row'
 import type { TaskKind } from './runtime'
 import { TaskService } from './service'
@@ -128,7 +127,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     biz,
 
     async runFunc(bizId, _param, run) {
-      const { record } = await useServerStore().prepareForTask(bizId)
+      const record = await read(bizId)
       const step = record.jobResult.step || names[0]
       if (step === 'End') return 'success'
       if (!steps.has(step)) throw new Fault(`${biz}.runFunc: unknown jobResult.step: ${step}`)
@@ -136,7 +135,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     },
 
     async successFunc(bizId) {
-      const { record } = await useServerStore().prepareForTask(bizId)
+      const record = await read(bizId)
       const name = record.jobResult.step
       if (name === 'End') return record.status === 'success' ? undefined : keepResult(record)
       const step = steps.get(name)
@@ -169,6 +168,12 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       return { taskId: id, result: await waitTaskResult(id, fill) }
     },
   }
+}
+
+async function read(bizId: TaskId) {
+  const record = await TaskService.get(bizId)
+  if (!record) throw new Fault('record not found')
+  return record
 }
 
 /** A task that was stopped before no longer tells why, nor how far it had got. */

@@ -4,8 +4,8 @@
  */
 import { appendFileSync } from 'node:fs'
 import { dataRoot } from '../../test/mapi'
-import { useServerStore } from '../store/server'
-import { useTaskStore } from '../store/task'
+import { useServerStore } from '../server/store'
+import { useTaskStore } from './store'
 import type { DispatchOption } from './queue'
 import { taskTable } from './row'
 import { startTasks, type TaskKind } from './runtime'
@@ -52,7 +52,7 @@ async function submit(title: string, option?: DispatchOption) {
   if (option) await useTaskStore().dispatch('Trial', id, {}, { queryInterval: 0, ...option })
 }
 
-const restored = startTasks([{ ...trial, biz: 'Other' }, trial])
+const restored = startTasks([{ ...trial, biz: 'Other' }, trial], useServerStore())
 if (life === '1') {
   await restored
   for (const title of ['done', 'run', 'retry', 'query', 'success', 'failure', 'cancel']) await submit(title, {})

@@ -1,7 +1,6 @@
 /** Brings the task kinds to life when the main window's page starts, and takes up what was left unfinished. */
 import { faultText } from '../../contract/fault'
-import { useServerStore } from '../store/server'
-import { useTaskStore } from '../store/task'
+import { useTaskStore } from './store'
 import type { TaskBiz } from './queue'
 import { TaskService, type TaskCleaner } from './service'
 
@@ -10,8 +9,14 @@ export interface TaskKind extends TaskBiz {
   cleaner?: TaskCleaner
 }
 
+/** The model servers, which most tasks need. */
+interface Servers {
+  waitReady(): Promise<void>
+  reloadRecords(): Promise<void>
+}
+
 /** Answers when everything unfinished is queued again; the page need not wait for it. */
-export function startTasks(kinds: TaskKind[]): Promise<void> {
+export function startTasks(kinds: TaskKind[], servers: Servers): Promise<void> {
   const { register, dispatch } = useTaskStore()
   for (const kind of kinds) {
     register(kind.biz, kind)
@@ -23,19 +28,19 @@ export function startTasks(kinds: TaskKind[]): Promise<void> {
     return { taskId }
   })
   answerHost('httpserver:serverReload', async () => {
-    await useServerStore().reloadRecords()
+    await servers.reloadRecords()
     return { ok: true }
   })
-  return restore(kinds)
+  return restore(kinds, servers)
 }
 
 function answerHost(name: string, work: (data: any) => Promise<unknown>) {
   __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
 }
 
-/** Waits for the servers, since most tasks need one. A kind that fails stops none of the others. */
-async function restore(kinds: TaskKind[]) {
-  await useServerStore().waitReady()
+/** A kind that fails stops none of the others. */
+async function restore(kinds: TaskKind[], servers: Servers) {
+  await servers.waitReady()
   for (const { biz } of kinds)
     await TaskService.restoreForTask(biz).catch(error =>
       $mapi.log.error('Task.Restore.Error', { biz, error: faultText(error) }),

@@ -1,7 +1,7 @@
 /** Tasks as pages handle them: submit, list, change, delete. */
 import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
-import { useTaskStore } from '../store/task'
+import { useTaskStore } from './store'
 import { taskTable, TaskType, updateRow, type TaskRecord, type TaskStatus, type TaskUpdates } from './row'
 
 export type NewTask = TaskUpdates & { biz: string }

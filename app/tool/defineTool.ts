@@ -38,6 +38,8 @@ export interface ToolParam<Value = any> {
   min?: number
   max?: number
   step?: number
+  /** Stands behind the number, such as "kbps". */
+  unit?: string
   /** Decimals that are shown. */
   precision?: number
   options?: { value: Value; label: Label }[]

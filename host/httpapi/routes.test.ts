@@ -8,7 +8,7 @@ import { db } from '../db'
 import { appEnv } from '../env'
 import { listRecords } from '../server/records'
 import { storage } from '../storage'
-import { createHttpApiApp } from './server'
+import { createHttpApiApp } from './listener'
 
 const listener = createServer(createHttpApiApp(0, 'secret', false)).listen(0, '127.0.0.1')
 afterAll(() => void listener.close())

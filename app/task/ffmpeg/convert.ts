@@ -46,7 +46,7 @@ export const toMp3 = (path: string, watch?: Watch) =>
   )
 
 /** The picture of one file with the sound of another. */
-export const mergeVideoAudio = (video: string, audio: string, watch?: Watch) =>
+export const replaceSound = (video: string, audio: string, watch?: Watch) =>
   makeFile(
     'mp4',
     ['-i', video, '-i', audio, ...lossless, '-map', '0:v:0', '-map', '1:a:0'],

@@ -24,11 +24,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ],
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
-  [
-    'takes another sound',
-    () => convert.mergeVideoAudio(clip('silent.mp4'), clip('song.mp3')),
-    'h264 320x180 + aac, 2 s',
-  ],
+  ['takes another sound', () => convert.replaceSound(clip('silent.mp4'), clip('song.mp3')), 'h264 320x180 + aac, 2 s'],
   ['is cut', () => convert.cutSegment(clip('no times.mkv'), 500, 1500), 'h264 320x180 + aac, 1 s'],
   ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), { ratio: 0.25 }), 'h264 320x180, 8 s'],
   ['is joined', () => convert.concatVideos([clip(quoted), clip(quoted)]), 'h264 320x180 + aac, 4 s'],

@@ -19,13 +19,15 @@ export const videoSpeed = defineTool({
   },
   params: {
     speed: {
-      ...{
-        type: 'inputNumber',
-        icon: mdiClockOutline,
-        label: 'common.playbackSpeed',
-        placeholder: 'common.customSpeed',
-      },
-      ...{ start: 1, min: 0.1, max: 10, step: 0.1, precision: 2 },
+      type: 'inputNumber',
+      icon: mdiClockOutline,
+      label: 'common.playbackSpeed',
+      placeholder: 'common.customSpeed',
+      start: 1,
+      min: 0.1,
+      max: 10,
+      step: 0.1,
+      precision: 2,
       presets: { '0.25x': 0.25, '0.5x': 0.5, '0.75x': 0.75, '1x': 1, '1.25x': 1.25, '1.5x': 1.5, '2x': 2, '3x': 3 },
       isValid: speed => speed > 0,
       invalid: 'error.validPlaybackSpeed',

@@ -1,0 +1,17 @@
+/** Every kind of task that the application can run, a line each. */
+import { generationKinds } from './model/generation'
+import { singleCallKinds } from './model/single'
+import { audioNormal } from './task/runner/AudioNormal'
+import { ffmpeg } from './task/runner/Ffmpeg'
+import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
+import { videoSpeed } from './task/runner/VideoSpeed'
+import type { TaskKind } from './task/runtime'
+
+export const kinds: TaskKind[] = [
+  ...singleCallKinds,
+  ...generationKinds,
+  audioNormal,
+  videoSpeed,
+  mediaFormatConvert,
+  ffmpeg,
+]

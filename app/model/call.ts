@@ -1,0 +1,144 @@
+/** One call of a model function for a runner: finds the server, keeps what it made for a day, checks the answer. */
+import { Fault } from '../../contract/fault'
+import type { ServerFunctionResult } from '../../contract/record'
+import { translate, type TextKey } from '../lang'
+import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
+import { useServerStore } from '../server/store'
+import type { TaskId } from '../task/queue'
+import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from './value'
+
+export interface CallOption {
+  /** False asks the server even when it has answered the same before. */
+  cache?: boolean
+}
+
+/** "retry": the server is busy and did nothing. Times are the server's own, in milliseconds, or 0. */
+interface CallOutcome {
+  type: 'success' | 'retry'
+  start: number
+  end: number
+}
+export type FileCallResult = CallOutcome & { url: string }
+export type AsrCallResult = CallOutcome & { records: AsrRecord[] }
+
+const noTimes = { start: 0, end: 0 }
+
+/** The data of an answer, or null when the server was busy. Failures throw the server's own text. */
+export function answerData(answer: ServerFunctionResult, failure: string) {
+  if (answer.code) throw new Fault(answer.msg || failure)
+  const { type, data } = answer.data ?? {}
+  if (type === 'retry') return null
+  if (type !== 'success') throw new Fault(`unknown res.data.type : ${type}`)
+  return data ?? {}
+}
+
+/** Answers the file that a call makes, or has made before for the same key. */
+async function makeFile(
+  key: object,
+  { cache = true }: CallOption,
+  { failure, empty }: { failure: string; empty: TextKey },
+  call: () => Promise<ServerFunctionResult>,
+): Promise<FileCallResult> {
+  const made = cache && (await $mapi.file.cacheGetPath(key))
+  if (made) return { type: 'success', ...noTimes, url: made }
+  const data = answerData(await call(), failure)
+  if (!data) return { type: 'retry', ...noTimes, url: '' }
+  if (!data.url) throw new Fault(translate(empty))
+  await $mapi.file.cacheSet(key, data.url)
+  return { type: 'success', ...noTimes, url: data.url }
+}
+
+/** A call through the store, which counts it as the server's work. */
+async function callServer(
+  label: string,
+  { serverName, serverVersion }: { serverName: string; serverVersion: string },
+  functionName: string,
+  input: { id: string; result: Record<string, any>; param: Record<string, any> | undefined; [more: string]: any },
+) {
+  const servers = useServerStore()
+  const server = servers.getByNameVersion(serverName, serverVersion)
+  if (!server) throw new Fault(`${label} server not found: ${serverName}`)
+  return servers.call(await servers.serverInfo(server), functionName, { ...input, param: input.param ?? {} })
+}
+
+/** What a synthesis function takes, by the kind of voice. */
+export function speechInput(form: Omit<SoundGenerateFormValue, 'serverName' | 'serverTitle' | 'serverVersion'>) {
+  const { type, ttsParam, cloneParam, promptUrl, promptText } = form
+  if (type === 'SoundTts') return { functionName: 'soundTts', param: ttsParam ?? {} }
+  if (type === 'SoundClone')
+    return { functionName: 'soundClone', param: cloneParam ?? {}, promptAudio: promptUrl, promptText }
+  throw new Fault(`SoundGenerate.error - type error ${type}`)
+}
+
+export async function soundGenerateCall(
+  biz: string,
+  bizId: TaskId,
+  soundGenerate: SoundGenerateFormValue,
+  result: Record<string, any>,
+  text: string,
+  option: CallOption = {},
+) {
+  const spoken = await applySoundGenerateReplaceContent(text)
+  const texts = { failure: 'SoundGenerate fail', empty: 'error.soundGenerateResultEmpty' } as const
+  return makeFile({ soundGenerate, text: spoken }, option, texts, () => {
+    const { functionName, ...input } = speechInput(soundGenerate)
+    const id = useServerStore().generateTaskId(biz, bizId)
+    return callServer('SoundGenerate', soundGenerate, functionName, { id, result, ...input, text: spoken })
+  })
+}
+
+export async function soundAsrCall(
+  biz: string,
+  bizId: TaskId,
+  soundAsr: ModelFormValue,
+  result: Record<string, any>,
+  audio: string,
+  { cache = true }: CallOption = {},
+): Promise<AsrCallResult> {
+  const key = { soundAsr, audio }
+  const known = cache && (await $mapi.file.cacheGet(key))
+  if (known) return { type: 'success', ...noTimes, records: known }
+  const servers = useServerStore()
+  const server = servers.getByKey(soundAsr.serverKey)
+  if (!server) throw new Fault(`SoundAsr server not found: ${soundAsr.serverKey}`)
+  const id = servers.generateTaskId(biz, bizId)
+  const input = { id, result, param: soundAsr.param, audio }
+  const answer = await $mapi.server.callFunctionWithException(await servers.serverInfo(server), 'asr', input)
+  const data = answerData(answer, 'SoundAsr run fail')
+  if (!data) return { type: 'retry', ...noTimes, records: [] }
+  const records: AsrRecord[] = data.records ?? []
+  if (!records.length) throw new Fault(translate('error.soundAsrResultEmpty'))
+  await $mapi.file.cacheSet(key, records)
+  return { type: 'success', start: answer.data!.start, end: answer.data!.end, records }
+}
+
+/** A call that makes an image or a video from a prompt, with or without images. */
+function generationCall<Inputs extends { prompt: string }>(functionName: string, label: string, empty: TextKey) {
+  return (
+    biz: string,
+    bizId: TaskId,
+    form: ModelFormValue,
+    result: Record<string, any>,
+    inputs: Inputs,
+    option: CallOption = {},
+  ) =>
+    makeFile({ [functionName]: form, ...inputs }, option, { failure: `${label} fail`, empty }, () => {
+      const id = useServerStore().generateTaskId(biz, bizId)
+      return callServer(label, form, functionName, { id, result, param: form.param, ...inputs })
+    })
+}
+
+type Prompt = { prompt: string }
+
+export const textToImageCall = generationCall<Prompt>('textToImage', 'TextToImage', 'error.textToImageResultEmpty')
+export const imageToImageCall = generationCall<Prompt & { image: string }>(
+  'imageToImage',
+  'ImageToImage',
+  'error.imageToImageResultEmpty',
+)
+export const textToVideoCall = generationCall<Prompt>('textToVideo', 'TextToVideo', 'error.textToVideoResultEmpty')
+export const imageToVideoCall = generationCall<Prompt & { images: string[] }>(
+  'imageToVideo',
+  'ImageToVideo',
+  'error.imageToVideoResultEmpty',
+)

@@ -1,0 +1,32 @@
+/** Tasks in which a model makes an image or a video from a prompt. */
+import { defineRunner, pass, retry, type Runner } from '../task/defineRunner'
+import { imageToImageCall, imageToVideoCall, textToImageCall, textToVideoCall } from './call'
+import { neededServer } from './server'
+
+type GenerationCall =
+  typeof textToImageCall | typeof imageToImageCall | typeof textToVideoCall | typeof imageToVideoCall
+
+/** The task holds what the model is given, and under the name of its function the chosen server. */
+function defineGeneration(biz: string, functionName: string, media: 'image' | 'video', call: GenerationCall): Runner {
+  const runner = defineRunner<Record<string, any>, { Prepare: void; Generate: Record<string, string> }>({
+    biz,
+    steps: {
+      Prepare: pass,
+      async Generate({ ask, record }) {
+        const { [functionName]: server, ...inputs }: any = ask
+        const made = await call(biz, record.id, server, record.result, inputs, { cache: false })
+        return made.type === 'retry' ? retry : { [media]: await $mapi.file.hubSave(made.url) }
+      },
+    },
+    result: ({ Generate }) => ({ url: Generate[media] }),
+    outputs: { [media]: 'url' },
+  })
+  return { ...runner, needs: bizId => neededServer(bizId, functionName) }
+}
+
+export const generationKinds = [
+  defineGeneration('TextToImage', 'textToImage', 'image', textToImageCall),
+  defineGeneration('ImageToImage', 'imageToImage', 'image', imageToImageCall),
+  defineGeneration('TextToVideo', 'textToVideo', 'video', textToVideoCall),
+  defineGeneration('ImageToVideo', 'imageToVideo', 'video', imageToVideoCall),
+]

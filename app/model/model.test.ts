@@ -1,0 +1,86 @@
+import { dataRoot } from '../../test/mapi'
+import { addNine, setAnswers } from '../../test/nine'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { useTaskStore } from '../task/store'
+import { TaskService, type NewTask } from '../task/service'
+import { waitTaskResult } from '../task/wait'
+import { soundGenerateCall } from './call'
+import { generationKinds } from './generation'
+import { singleCallKinds } from './single'
+
+const server = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0' }
+const sound = join(dataRoot, 'sound.wav')
+const words = [{ start: 0, end: 900, text: 'a' }]
+const answers = {
+  soundTts: { url: sound },
+  soundClone: { error: 'no voice' },
+  asr: { records: words },
+  videoGen: { url: '/gone.mp4' },
+  textToImage: { url: sound },
+  imageToVideo: { url: sound },
+  look: { text: 'sound.wav', url: sound, End: true },
+  general: { text: 'sound.wav', url: sound, End: true },
+}
+
+beforeAll(async () => {
+  for (const kind of [...singleCallKinds, ...generationKinds]) useTaskStore().register(kind.biz, kind)
+  await addNine(answers)
+})
+
+beforeEach(() => writeFileSync(sound, 'sound'))
+
+async function run(task: NewTask) {
+  const id = await TaskService.submit({ ...server, ...task })
+  await (
+    await waitTaskResult(id)
+  )()
+  return (await TaskService.get(id))!
+}
+
+const url = { url: expect.stringContaining('/hub/') }
+
+test.each<[string, Partial<NewTask>, result: object]>([
+  ['SoundGenerate', { modelConfig: { type: 'SoundTts', text: 'a' } }, url],
+  ['SoundAsr', { modelConfig: { audio: sound } }, { records: words }],
+  ['GeneralModel', { modelConfig: { funcName: 'look' } }, { text: 'sound.wav', ...url }],
+  [
+    'GeneralModel',
+    { modelConfig: { funcName: 'look', resultDef: [{ name: 'other', type: 'file' }] } },
+    { text: 'sound.wav', url: sound },
+  ],
+  ['GeneralComfyUI', { modelConfig: {} }, { text: 'sound.wav', ...url }],
+  ['TextToImage', { modelConfig: { prompt: 'a cat', textToImage: server } }, url],
+  ['ImageToVideo', { modelConfig: { images: [], prompt: 'it jumps', imageToVideo: server } }, url],
+])('%s keeps what the server has made', async (biz, task, result) => {
+  expect(await run({ biz, ...task })).toMatchObject({ status: 'success', result })
+})
+
+const avatar = { soundType: 'soundCustom', soundCustomFile: sound }
+
+test.each<[string, NewTask, message: string]>([
+  ['the server says why', { biz: 'SoundGenerate', modelConfig: { type: 'SoundClone', text: 'a' } }, 'no voice'],
+  ['the server made no file', { biz: 'VideoGen', modelConfig: avatar }, '文件未找到'],
+  ['the server has gone', { biz: 'SoundGenerate', serverName: 'other' }, '未找到模型服务'],
+])('a task fails with a reason when %s', async (_, task, message) => {
+  expect(await run(task)).toMatchObject({ status: 'fail', statusMsg: expect.stringContaining(message) })
+})
+
+test('an avatar speaks only with a sound file that its server knows', async () => {
+  const speak = async (modelConfig: object) => (await run({ biz: 'VideoGen', modelConfig })).statusMsg
+  expect(await speak({ soundType: 'soundGenerate', soundGenerateId: 99 })).toBe('Error: AudioFileEmpty')
+  expect(await speak({ soundType: 'soundCustom', soundCustomFile: '/a.MP4?b=c.mp3' })).toBe(
+    'Error: audio format not supported: .mp4, expected wav/mp3/flac/ogg/aac/m4a/wma',
+  )
+})
+
+test('a text that was spoken before is not spoken again', async () => {
+  const form = { type: 'SoundTts', ...server } as const
+  const speak = () => soundGenerateCall('LongTextTts', 1, form, {}, '10 apples')
+  expect(await speak()).toEqual({ type: 'success', start: 0, end: 0, url: sound })
+  await setAnswers({ soundTts: { url: 'other' } })
+  expect(await speak()).toMatchObject({ url: sound })
+  await $mapi.file.deletes(sound)
+  expect(await speak()).toMatchObject({ url: 'other' })
+})

@@ -1,0 +1,64 @@
+/** The model servers and avatar clips that the signed-in account may use in the cloud. */
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { faultText } from '../../contract/fault'
+import { sleep } from '../lib/wait'
+import { serverContentHtml } from './label'
+import { EnumServerStatus, generateServerKey, type CloudServerRecord } from './record'
+
+export interface CloudVideoTemplate {
+  id: number | string
+  title: string
+  cover: string
+  tags: string[]
+  /** Address of the clip; only in a clip that is asked for by its id. */
+  video?: string
+}
+
+/** Longer than that nobody waits for the cloud, in milliseconds. */
+const patience = 30_000
+
+const post = async (api: string, data: object = {}) => (await $mapi.user.apiPost(api, data)).data
+
+export const useServerCloudStore = defineStore('serverCloud', () => {
+  const isReady = ref(false)
+  const records = ref<CloudServerRecord[]>([])
+  const videoTemplateRecords = ref<CloudVideoTemplate[]>([])
+
+  async function refresh() {
+    const list: Omit<CloudServerRecord, 'key'>[] = (await post('server/all')).records
+    records.value = list.map(server => ({
+      ...server,
+      key: generateServerKey(server as CloudServerRecord),
+      status: EnumServerStatus.RUNNING,
+      type: 'cloud',
+      autoStart: true,
+      runtime: { functions: Object.keys(server.functions ?? {}), content: serverContentHtml(server) },
+    })) as CloudServerRecord[]
+  }
+
+  /** Without network or account there are no cloud servers; whoever waits for them goes on all the same. */
+  async function init() {
+    await refresh().catch(error => $mapi.log.info('ServerCloud.Init', faultText(error)))
+    isReady.value = true
+  }
+  const loaded = Promise.race([init(), sleep(patience)])
+
+  return {
+    isReady,
+    records,
+    videoTemplateRecords,
+    /** Resolves once the first load has ended, well or badly, or takes too long. */
+    waitReady: async () => void (await loaded),
+    refresh,
+    getByKey: (key: string) => records.value.find(record => record.key === key),
+    getByNameVersion: (name: string, version: string) =>
+      records.value.find(record => record.name === name && record.version === version),
+
+    async listVideoTemplates() {
+      videoTemplateRecords.value = (await post('velmora/video_template/all')).records
+    },
+    getVideoTemplate: async (id: number | string): Promise<CloudVideoTemplate> =>
+      (await post('velmora/video_template/get', { id })).record,
+  }
+})

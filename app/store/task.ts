@@ -1,5 +1,0 @@
-/** The one task queue of the main window's page. */
-import { defineStore } from 'pinia'
-import { createTaskQueue } from '../task/queue'
-
-export const useTaskStore = defineStore('task', createTaskQueue)

@@ -1,0 +1,39 @@
+import '../../test/mapi'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { expected, toolCases, withClips } from '../../test/cases'
+import { describeMedia, openClips } from '../../test/clips'
+import { kinds } from '../kinds'
+import type { Runner } from '../task/defineRunner'
+import { TaskService } from '../task/service'
+import { useTaskStore } from '../task/store'
+
+const { clip, remove } = openClips()
+
+beforeAll(() => kinds.forEach(kind => useTaskStore().register(kind.biz, kind)))
+afterAll(remove)
+
+/** What the result files of a task are, or what the user reads when it fails. */
+async function make(biz: string, ask: object) {
+  const runner = kinds.find(kind => kind.biz === biz) as Runner
+  const { result } = await runner.Run({ title: 'test', ...ask })
+  const { code, msg, data } = await result()
+  if (code) return msg
+  const files = Object.values(data!).filter(value => value && value !== 'success')
+  return files.map(file => describeMedia(String(file))).join('; ')
+}
+
+describe.concurrent.each(toolCases)('$biz', ({ biz, cases }) => {
+  test.each(cases)('%o: %s', async (ask, result) => {
+    expect(await make(biz, withClips(ask, clip))).toBe(expected(result))
+  })
+})
+
+test('a command of the user makes its files anew when it runs again, and tells why it cannot', async () => {
+  const commands = ['-i', '{input1}', '{output1:mp3}']
+  expect(await make('Ffmpeg', { input1: clip('plain.mp4'), commands })).toBe('mp3, 2 s')
+  const [{ id }] = await TaskService.listByStatus('Ffmpeg', ['success'])
+  await TaskService.update(id, { status: 'queue', jobResult: { step: 'Execute' } })
+  await useTaskStore().dispatch('Ffmpeg', id)
+  expect(await make('Ffmpeg', { taskId: id })).toMatch(/, 2 s/)
+  expect(await make('Ffmpeg', { commands })).toMatch(/^FFmpeg error \(code 1\): /)
+})

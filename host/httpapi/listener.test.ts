@@ -1,0 +1,149 @@
+import './fixture'
+import { once } from 'node:events'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { createServer, request } from 'node:http'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterEach, expect, test } from 'vitest'
+import { ask } from '../channels'
+import { config } from '../config'
+import { db } from '../db'
+import { appEnv } from '../env'
+import { log } from '../log'
+import { chooseLanAddress, isPrivateIpv4 } from './address'
+import { httpApi } from './listener'
+
+afterEach(() => httpApi.stop())
+
+const cliAuth = () => join(appEnv.userData, 'cli-auth.json')
+const address = (path: string) => `http://127.0.0.1:${httpApi.status().port}${path}`
+const bearer = () => ({ Authorization: `Bearer ${config.get('httpServerToken')}` })
+/** A connection of its own each time: one kept from before a restart may be closing. */
+const send = (path: string, { headers, ...option }: RequestInit & { headers?: Record<string, string> } = {}) =>
+  fetch(address(path), { ...option, headers: { ...headers, Connection: 'close' } })
+
+test('the first start chooses port and token, and only the user can read where they are written', async () => {
+  writeFileSync(cliAuth(), '{}', { mode: 0o644 })
+  await httpApi.start()
+  const { httpServerPort: port, httpServerToken: token, httpServerLanEnabled } = config.all()
+  expect(httpServerLanEnabled).toBe(false)
+  expect(token).toMatch(/^[0-9a-f]{64}$/)
+  expect(readFileSync(cliAuth(), 'utf8')).toBe(`{"port":${port},"token":"${token}"}`)
+  expect(statSync(cliAuth()).mode & 0o777).toBe(0o600)
+  expect(httpApi.status()).toEqual({
+    running: true,
+    port,
+    localAddr: '127.0.0.1',
+    lanEnabled: false,
+    lanAddr: '',
+    bindAddr: '127.0.0.1',
+  })
+
+  await httpApi.stop()
+  expect(httpApi.status()).toMatchObject({ running: false, port: 0 })
+  expect(await ask('httpserver:setConfig', { token: null })).toEqual({ code: 0 })
+  expect(httpApi.status().port).toBe(port)
+  expect(config.get('httpServerToken')).not.toBe(token)
+  expect(readFileSync(cliAuth(), 'utf8')).toContain(config.get('httpServerToken'))
+  const logged = readFileSync(log.appPath('log'), 'utf8')
+  expect(logged).toContain('httpserver.start')
+  expect(logged).not.toContain(token)
+  expect(logged).not.toContain(config.get('httpServerToken'))
+})
+
+test('every request is answered as it deserves, without a stack trace', async () => {
+  await httpApi.start()
+  const token = config.get('httpServerToken')
+  const json = { 'Content-Type': 'application/json' }
+  const unauthorized = { code: -1, msg: 'Unauthorized' }
+  const notFound = { code: -1, msg: 'Not found' }
+  const list = { code: 0, data: [] }
+  const cases: [string, string, Record<string, string>, string | undefined, number, unknown][] = [
+    ['POST', '/api/server/list', {}, undefined, 401, unauthorized],
+    ['POST', '/nowhere', {}, undefined, 401, unauthorized],
+    ['POST', '/api/server/list', { Authorization: `Bearer ${token.slice(0, -1)}` }, undefined, 401, unauthorized],
+    ['POST', '/api/server/list', { Authorization: `bearer ${token}` }, undefined, 401, unauthorized],
+    ['POST', '/api/server/list', { Authorization: 'Bearer x', 'api-token': token }, undefined, 401, unauthorized],
+    ['POST', '/api/server/list', { Authorization: `Bearer ${token}` }, undefined, 200, list],
+    ['POST', '/API/Server/List/', { Authorization: 'Basic eA==', 'api-token': token }, undefined, 200, list],
+    ['POST', '/api/server/list', { 'api-token': token, 'x-api-token': 'x' }, undefined, 200, list],
+    ['POST', '/api/server/list', { 'api-token': '', 'x-api-token': token }, undefined, 200, list],
+    ['GET', '/api/server/list', bearer(), undefined, 404, notFound],
+    ['POST', '/api/server/../../etc/passwd', bearer(), undefined, 404, notFound],
+    ['POST', '/%', bearer(), undefined, 404, notFound],
+    ['POST', '/api/server/list', json, '{"a":', 400, { code: -1, msg: expect.any(String) }],
+    ['POST', '/api/server/list', json, '5', 400, { code: -1, msg: expect.any(String) }],
+    ['POST', '/api/server/list', json, JSON.stringify('x'.repeat(150_000)), 413, { code: -1, msg: expect.any(String) }],
+  ]
+  for (const [method, path, headers, sent, status, answer] of cases) {
+    const response = await send(path, { method, headers, body: sent })
+    const body = await response.text()
+    expect([path, headers, response.status, JSON.parse(body)]).toEqual([path, headers, status, answer])
+    expect(response.headers.get('content-type')).toBe('application/json; charset=utf-8')
+    expect(body).not.toMatch(/node_modules|\.ts:/)
+  }
+  const preflight = await send('/anywhere', { method: 'OPTIONS' })
+  expect([preflight.status, await preflight.text()]).toEqual([200, ''])
+  expect(preflight.headers.get('access-control-allow-headers')).toBe('Content-Type, Authorization')
+})
+
+test('a stop answers who waits at once, and drops a connection that stays silent', async () => {
+  await httpApi.start()
+  const id = db.insert(`INSERT INTO data_task (biz, status) VALUES ('SoundGenerate', 'queue')`)
+  const headers = { ...bearer(), 'Content-Type': 'application/json', Expect: '100-continue' }
+  const waiting = request(address('/api/server/query'), { method: 'POST', headers })
+  waiting.flushHeaders()
+  const silent = request(address('/api/server/list'), { method: 'POST', headers }).on('error', () => {})
+  silent.flushHeaders()
+  await Promise.all([once(waiting, 'continue'), once(silent, 'continue')])
+  waiting.end(JSON.stringify({ taskId: id }))
+
+  const start = Date.now()
+  const stopped = httpApi.stop()
+  const [response] = await once(waiting, 'response')
+  expect(JSON.parse(await text(response))).toEqual({ code: 0, data: { status: 'pending' } })
+  expect(Date.now() - start).toBeLessThan(2000)
+  await stopped
+  expect(httpApi.status().running).toBe(false)
+})
+
+test('overlapping starts and stops end in the state that was asked for last', async () => {
+  await Promise.all([httpApi.start(), httpApi.stop(), httpApi.start(), httpApi.start()])
+  expect(httpApi.status().running).toBe(true)
+  expect((await send('/', { headers: bearer() })).status).toBe(404)
+  await Promise.all([httpApi.start(), httpApi.stop()])
+  expect(httpApi.status().running).toBe(false)
+})
+
+test('a port that another program holds fails the start with its reason; settings stay', async () => {
+  const other = createServer().listen(config.get('httpServerPort'), '127.0.0.1')
+  await once(other, 'listening')
+  expect(await ask('httpserver:setConfig', { token: 'kept' })).toEqual({
+    code: -1,
+    msg: expect.stringMatching(/^Error: .*EADDRINUSE/),
+  })
+  expect(httpApi.status().running).toBe(false)
+  expect((await ask('httpserver:getConfig')).token).toBe('kept')
+  other.close()
+  await once(other, 'close')
+})
+
+test('the local network is reached by a private address before any other', () => {
+  expect(chooseLanAddress(['169.254.10.2', '192.168.1.5'])).toBe('192.168.1.5')
+  expect(chooseLanAddress(['203.0.113.7'])).toBe('203.0.113.7')
+  expect(chooseLanAddress([])).toBe('127.0.0.1')
+  const edges = ['172.15.0.1', '172.16.0.1', '172.31.255.255', '172.32.0.1']
+  expect(edges.filter(isPrivateIpv4)).toEqual(['172.16.0.1', '172.31.255.255'])
+})
+
+test.each([
+  [{ httpServerHost: '0.0.0.0' }, true],
+  [{ httpServerPublicEnabled: true }, true],
+  [{ httpServerPublicEnabled: 'true' }, false],
+])('network access that an older version stored as %o counts as %s', async (older, lanEnabled) => {
+  const stored = config.all()
+  for (const key of ['httpServerLanEnabled', 'httpServerHost', 'httpServerPublicEnabled']) delete stored[key]
+  Object.assign(stored, older)
+  expect((await ask('httpserver:getConfig')).lanEnabled).toBe(lanEnabled)
+  expect(config.get('httpServerLanEnabled')).toBe(lanEnabled)
+})

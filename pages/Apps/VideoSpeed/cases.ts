@@ -1,0 +1,14 @@
+import type { ToolCases } from '../../../test/cases'
+
+export const cases: ToolCases = [
+  [{ video: 'upright.mp4', speed: 2 }, 'h264 180x320 + aac, 1 s'],
+  [{ video: `"it's" 数字人 & $(x) %d.mp4`, speed: 2 }, 'h264 320x180 + aac, 1 s'],
+  [{ video: 'silent.mp4', speed: 2 }, 'h264 320x180, 1 s'],
+  [{ video: 'varying.mp4', speed: 2 }, 'h264 320x180 + aac, 1 s'],
+  [{ video: 'odd.avi', speed: 2 }, 'h264 322x182 + aac, 1 s'],
+  [{ video: 'no times.mkv', speed: 2 }, 'h264 320x180 + aac, 1 s'],
+  [{ video: 'sound only.mp4', speed: 2 }, 'error.noPicture'],
+  [{ video: 'broken.mp4', speed: 2 }, 'error.noPicture'],
+  [{ video: 'empty.mp4', speed: 2 }, 'error.noPicture'],
+  [{ video: 'deleted.mp4', speed: 2 }, 'error.fileNotFound'],
+]
