@@ -45,17 +45,18 @@ async function submit(tool: string, given: object) {
 const card = (id: number) => page.locator(`[data-task="${id}"]`)
 const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
 
-/** Waits until the card shows the success, and no longer once the task has failed. */
+/** Waits no longer once the task has failed. */
 const succeeded = (id: number) =>
   until('the end of the task', async () => {
     const { status, statusMsg } = await read(id)
     if (status === 'fail') throw new Error(`The task has failed: ${statusMsg}`)
-    return card(id).getByText('Success').isVisible()
+    return status === 'success'
   })
 
 test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, cases: [[ask, made]] }) => {
   const id = await submit(biz, withClips(ask, clip))
   await succeeded(id)
+  await card(id).getByText('Success').waitFor()
   const { url, output1 = url } = (await read(id)).result
   expect(output1).toContain('/hub/')
   expect(describeMedia(output1)).toBe(made)
