@@ -1,0 +1,39 @@
+/** How a kind of node looks in the editor. `index.ts` in the kind's folder holds it, beside `schedule.ts`. */
+import type { Component } from 'vue'
+import type { TextKey } from '../lang'
+import type { NodeField } from './document'
+import type { NodeRunContext, NodeRunParams, NodeRunResult } from './scheduler'
+
+export interface WorkflowNodeDefinition {
+  type: string
+  /** The title of a new node. Like the description a text of the catalogue, in which it is its own key. */
+  title: string
+  description: string
+  /** The path of an icon. */
+  icon: string
+  color: string
+  /** Copied into a new node. */
+  inputFields: NodeField[]
+  outputFields: NodeField[]
+  /** What the node shows below its title, when that is more than its input fields. Its prop is `node`. */
+  component?: Component
+  /**
+   * Sets the node up. Its prop is `node`, the live node, which it never changes itself: it emits `updateProperties` with
+   * the properties to replace, such as `{ data: { …node.properties.data, code } }`.
+   */
+  configComponent?: Component
+}
+
+/** A tool or a model function as a node of the type FunctionCall. `defineFunctionNode` makes it from data. */
+export interface FunctionCallDefinition {
+  /** The task kind, and what a node keeps as its `functionCallName`. */
+  name: string
+  title: TextKey
+  description: TextKey
+  icon: string
+  inputFields: NodeField[]
+  outputFields: NodeField[]
+  /** What a node shows of its settings, a tag each. Without it nothing can be set. */
+  describe?(data: Record<string, any>): string[]
+  run(context: NodeRunContext, params: NodeRunParams): Promise<NodeRunResult>
+}

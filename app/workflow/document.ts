@@ -1,0 +1,115 @@
+/** A workflow as it is stored, drawn and run: plain data, the same in `workflow`, in `workflow_log` and in the editor. */
+
+export type WorkflowRunStatus = 'idle' | 'running' | 'success' | 'error' | 'pause'
+
+/** "success_ignore": not run, because the branch that leads to the node was not taken. */
+export type NodeRunStatus = WorkflowRunStatus | 'success_ignore'
+
+/** An IfElse node has the output "output_else" too. An id with "input_" in it is an input. */
+export interface NodeAnchor {
+  id: 'input_default' | 'output_default' | 'output_else' | (string & {})
+  type: 'any'
+}
+
+export type NodeFieldType = 'text' | 'textarea' | 'file' | 'files' | 'select' | 'json'
+
+export interface NodeField {
+  type: NodeFieldType
+  /** The key of its value in `runInputs` or `runOutputs`, and the second part of a reference to an output. */
+  name: string
+  /** May hold references. A list of paths for "files", an object for "json". */
+  value?: any
+  /** Holds while `value` is absent or the empty text. */
+  defaultValue?: any
+  placeholder?: string
+  /** Lower case, without the point. */
+  fileExtensions?: string[]
+  selectOptions?: string[]
+  [more: string]: unknown
+}
+
+export interface NodeProperties {
+  width: number
+  height: number
+  /** Unique in the document: references begin with it. */
+  title: string
+  icon?: any
+  inputs?: NodeAnchor[]
+  outputs?: NodeAnchor[]
+  /** What the node needs. For the Start node, what the user is asked for. */
+  inputFields?: NodeField[]
+  outputFields?: NodeField[]
+  /** The settings, as the node's kind wants them. Absent until something was set. */
+  data?: Record<string, any>
+  /** Which function a FunctionCall node calls. Other nodes repeat their type. */
+  functionCallName?: string
+
+  status?: NodeRunStatus
+  statusMsg?: string
+  runInputs?: Record<string, any>
+  runOutputs?: Record<string, any>
+  /** `taskId`: the task that a node waits for. `Next`: the output that an IfElse node chose. */
+  runData?: Record<string, any>
+  /** There only while the engine is at work. */
+  runRuntime?: { variables: Variables }
+}
+
+/** What a node may refer to: titles and variable names, each with its value. */
+export type Variables = Record<string, any>
+
+export interface WorkflowNode {
+  /** The Start node's is "start". */
+  id: string
+  type: string
+  /** The top left corner. */
+  x: number
+  y: number
+  properties: NodeProperties
+}
+
+export interface WorkflowEdge {
+  id: string
+  type: 'default-edge'
+  sourceNodeId: string
+  targetNodeId: string
+  sourceAnchorId: string
+  targetAnchorId: string
+}
+
+export interface WorkflowDocument {
+  status: WorkflowRunStatus
+  /** In the order in which the nodes are looked through. */
+  nodes: WorkflowNode[]
+  edges: WorkflowEdge[]
+  viewPositionX?: number
+  viewPositionY?: number
+  /** 1 is 100 %. */
+  viewScale?: number
+}
+
+/** What a new workflow begins with. */
+export const newDocument = (): WorkflowDocument => ({
+  status: 'idle',
+  nodes: [
+    {
+      id: 'start',
+      type: 'Start',
+      x: 100,
+      y: 100,
+      properties: {
+        width: 240,
+        height: 40,
+        title: '开始',
+        icon: '',
+        outputs: [{ id: 'output_default', type: 'any' }],
+        inputFields: [],
+        outputFields: [],
+        status: 'idle',
+      },
+    },
+  ],
+  edges: [],
+  viewPositionX: 0,
+  viewPositionY: 0,
+  viewScale: 1,
+})

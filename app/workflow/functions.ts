@@ -1,0 +1,23 @@
+/** Every tool and model function that can be a node, a line each, in alphabetical order. */
+import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
+import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
+import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
+import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
+import type { FunctionCallDefinition } from './definition'
+
+export const functionCallRegistry: FunctionCallDefinition[] = [
+  audioNormalNode,
+  ffmpegNode,
+  mediaFormatConvertNode,
+  videoSpeedNode,
+]
+
+const palette =
+  '#3b82f6 #ef4444 #f59e0b #10b981 #8b5cf6 #ec4899 #06b6d4 #f97316 #84cc16 #e11d48 #6366f1 #0ea5e9 #14b8a6 #a855f7 #22c55e #fb923c'
+
+/** Each function has its colour, the same wherever it is shown. */
+export function functionCallColor(name: string) {
+  let hash = 0
+  for (let i = 0; i < name.length; i++) hash = (Math.imul(hash, 31) + name.charCodeAt(i)) | 0
+  return palette.split(' ')[Math.abs(hash) % 16]
+}

@@ -1,0 +1,177 @@
+/**
+ * The workflow that is open in the editor, and what can be done to it. It is plain data: the editor makes it reactive
+ * and draws it.
+ */
+import { ObjectUtil } from '../lib/object'
+import type { NodeAnchor, NodeField, NodeProperties, WorkflowDocument, WorkflowEdge, WorkflowNode } from './document'
+import { rewriteNodeReferences } from './reference'
+import { schedulerRegistry } from './schedulers'
+import { buildReverseAdjacency, walk } from './walk'
+
+export interface Graph {
+  status: WorkflowDocument['status']
+  /** In the order in which they are stored and run through. */
+  nodes: Map<string, WorkflowNode>
+  edges: Map<string, WorkflowEdge>
+  /** Ids of nodes and edges. */
+  selected: Set<string>
+  view: { x: number; y: number; scale: number }
+}
+
+/** The graph holds a copy of the document. Edges without both of their nodes are left out. */
+export function openGraph(document: WorkflowDocument): Graph {
+  const { status, nodes, edges, viewPositionX = 0, viewPositionY = 0, viewScale = 1 } = ObjectUtil.clone(document)
+  const known = new Map(nodes.map(node => [node.id, node]))
+  return {
+    status,
+    nodes: known,
+    edges: new Map(
+      edges.filter(edge => known.has(edge.sourceNodeId) && known.has(edge.targetNodeId)).map(edge => [edge.id, edge]),
+    ),
+    selected: new Set(),
+    view: { x: viewPositionX, y: viewPositionY, scale: viewScale },
+  }
+}
+
+const stored =
+  'width height title icon inputs outputs runData inputFields outputFields status statusMsg runInputs runOutputs data functionCallName'
+
+/** A copy of what is open, as it is stored. */
+export function toDocument({ status, nodes, edges, view }: Graph): WorkflowDocument {
+  const keep = <T extends object>(from: T, names: string) =>
+    Object.fromEntries(names.split(' ').map(name => [name, from[name as keyof T]])) as T
+  return ObjectUtil.clone({
+    status,
+    nodes: [...nodes.values()].map(node => ({
+      ...keep(node, 'id type x y'),
+      properties: keep(node.properties, stored),
+    })),
+    edges: [...edges.values()].map(edge =>
+      keep(edge, 'id type sourceNodeId targetNodeId sourceAnchorId targetAnchorId'),
+    ),
+    viewPositionX: view.x,
+    viewPositionY: view.y,
+    viewScale: view.scale,
+  })
+}
+
+export const getNodeProperties = ({ nodes }: Graph, nodeId: string) => nodes.get(nodeId)?.properties ?? null
+
+/** Replaces the given properties; a given `data` replaces the whole `data`. */
+export function mergeNodeProperties({ nodes }: Graph, nodeId: string, properties: Partial<NodeProperties>) {
+  const node = nodes.get(nodeId)
+  if (node) Object.assign(node.properties, properties)
+}
+
+const titlesOf = ({ nodes }: Graph) => new Map([...nodes.values()].map(node => [node.properties.title, node.id]))
+
+/** The title itself, or with the first free number behind it. */
+export function uniqueNodeTitle(graph: Graph, title: string) {
+  const taken = titlesOf(graph)
+  if (!title || !taken.has(title)) return title
+  let number = 1
+  while (taken.has(`${title}(${number})`)) number++
+  return `${title}(${number})`
+}
+
+export function isNodeTitleAvailable(graph: Graph, nodeId: string, title: string) {
+  const owner = title && titlesOf(graph).get(title)
+  return !owner || owner === nodeId
+}
+
+interface NewNode {
+  type: string
+  /** The function of a FunctionCall node. */
+  name?: string
+  title: string
+  inputFields: NodeField[]
+  outputFields: NodeField[]
+}
+
+const anchor = (id: NodeAnchor['id']): NodeAnchor => ({ id, type: 'any' })
+
+/** Adds a node with its corner at the given point. Its title gets a number when it is taken. */
+export function addNode(graph: Graph, { type, name = type, title, ...fields }: NewNode, x: number, y: number) {
+  const stem = name === type ? type : `${type}.${name}`
+  let time = Date.now()
+  while (graph.nodes.has(`${stem}.${time}`)) time++
+  const id = `${stem}.${time}`
+  graph.nodes.set(id, {
+    id,
+    type,
+    x,
+    y,
+    properties: {
+      width: 240,
+      height: 200,
+      title: uniqueNodeTitle(graph, title),
+      inputs: [anchor('input_default')],
+      outputs: [anchor('output_default'), ...(type === 'IfElse' ? [anchor('output_else')] : [])],
+      inputFields: fields.inputFields.map(newField),
+      outputFields: fields.outputFields.map(newField),
+      functionCallName: name,
+      status: 'idle',
+    },
+  })
+  return graph.nodes.get(id)!
+}
+
+function newField(field: NodeField): NodeField {
+  const empty = () => (field.type === 'files' ? [] : field.type === 'json' ? {} : '')
+  const blank = { value: empty(), defaultValue: empty(), placeholder: '', fileExtensions: [], selectOptions: [] }
+  return ObjectUtil.clone({ ...blank, ...field })
+}
+
+/** Answers why the node cannot have the title, or nothing. References to its outputs follow. */
+export function renameNode(graph: Graph, nodeId: string, title: string): string | undefined {
+  const node = graph.nodes.get(nodeId)
+  if (!node) return '节点不存在'
+  const old = node.properties.title
+  if (title === old) return
+  if (!isNodeTitleAvailable(graph, nodeId, title)) return '节点名称不能重复'
+  node.properties.title = title
+  for (const { type, properties } of graph.nodes.values()) {
+    const rename = <T>(value: T): T => rewriteNodeReferences(value, old, title)
+    for (const field of properties.inputFields ?? []) field.value = rename(field.value)
+    const { data } = properties
+    if (!data) continue
+    for (const name of schedulerRegistry[type]?.references ?? []) if (name in data) data[name] = rename(data[name])
+    // A variable "title.name" takes the place of the node's output.
+    if (type === 'Variable')
+      for (const row of data.variables ?? [])
+        if (row.name?.startsWith(`${old}.`)) row.name = title + row.name.slice(old.length)
+  }
+}
+
+/** Depth first. The node itself is among them only when the way leads back to it. */
+export function getDescendantIds({ edges }: Graph, nodeId: string): string[] {
+  const found = new Set<string>()
+  const follow = (id: string) => {
+    for (const { sourceNodeId, targetNodeId } of edges.values()) {
+      if (sourceNodeId !== id || found.has(targetNodeId)) continue
+      found.add(targetNodeId)
+      follow(targetNodeId)
+    }
+  }
+  follow(nodeId)
+  return [...found]
+}
+
+/** Makes the node and all behind it look as if they had never run. `runData` tells of a task that can still be used. */
+export function resetNodeRunState(graph: Graph, nodeId: string, { clearRunData = false } = {}) {
+  for (const id of new Set([nodeId, ...getDescendantIds(graph, nodeId)])) {
+    const state = { status: 'idle', statusMsg: '', runInputs: {}, runOutputs: {} } as const
+    mergeNodeProperties(graph, id, { ...state, ...(clearRunData && { runData: {} }) })
+  }
+}
+
+/** What a node may refer to, the nearest first: "${node.name}", or "${name}" when `node` is empty. */
+export function listUpstreamVariables({ nodes, edges }: Graph, nodeId: string): { node: string; name: string }[] {
+  if (nodeId === 'start') return []
+  const [, ...ancestors] = walk(nodeId, buildReverseAdjacency({ nodes: nodes.values(), edges: edges.values() })).keys()
+  return ancestors.flatMap(id => {
+    const { type, properties } = nodes.get(id)!
+    if (type === 'Variable') return Object.keys(properties.runData?.variables ?? {}).map(name => ({ node: '', name }))
+    return (properties.outputFields ?? []).map(({ name }) => ({ node: properties.title, name }))
+  })
+}

@@ -1,0 +1,57 @@
+/**
+ * References: a text may name what an earlier node has made as "${title.output}", or a variable as "${name}".
+ * "@RAW(…)" around a text makes it the value that its JSON stands for.
+ */
+import type { Variables, WorkflowNode } from './document'
+import { getByPath, mapTexts, setDottedOneLevel } from './value'
+
+const reference = /\$\{([^}]*)\}/g
+const raw = /^@RAW\(([\s\S]*)\)$/
+
+/** The default stands in for a value that was never given, not for a reference that leads to nothing. */
+export function resolveVariables(value: any, variables: Variables, defaultValue?: any): any {
+  const isGiven = value !== undefined && value !== null && value !== ''
+  const filled = mapTexts(isGiven ? value : (defaultValue ?? value), text =>
+    text.replace(reference, (_, name) => textOf(readReference(name, variables))),
+  )
+  return mapTexts(filled, text => {
+    const inner = raw.exec(text)?.[1]
+    return inner === undefined ? text : parsed(inner)
+  })
+}
+
+/** `name` is what stands between the braces. */
+export function readReference(name: string, variables: Variables): unknown {
+  const point = name.indexOf('.')
+  const key = point < 0 ? name : name.slice(0, point)
+  const value = Object.hasOwn(variables, key) ? variables[key] : undefined
+  return point < 0 ? value : getByPath(value, name.slice(point + 1))
+}
+
+export function textOf(value: unknown) {
+  if (value === undefined) return ''
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** The value that a JSON text stands for; any other text is itself. */
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+/** What the node has made becomes visible to all nodes behind it. */
+export function updateRunRuntimeVariables({ type, properties }: WorkflowNode) {
+  const { title, runOutputs = {}, runData, runRuntime } = properties
+  const made =
+    type === 'Variable'
+      ? (runData?.variables ?? {})
+      : Object.fromEntries(Object.entries(runOutputs).map(([name, value]) => [`${title}.${name}`, value]))
+  setDottedOneLevel(runRuntime!.variables, made)
+}
+
+/** A copy in which references to a node's outputs use its new title. */
+export const rewriteNodeReferences = (value: any, oldTitle: string, newTitle: string) =>
+  mapTexts(value, text => text.replaceAll(`\${${oldTitle}.`, () => `\${${newTitle}.`))

@@ -1,0 +1,33 @@
+/** A node that submits a task, and waits until it has ended or stops for the user. */
+import { translate } from '../lang'
+import type { Runner } from '../task/defineRunner'
+import { useTaskStore } from '../task/store'
+import { TaskService } from '../task/service'
+import type { NodeRunContext, NodeRunParams, NodeRunResult } from './scheduler'
+
+export async function runNodeAsTask<Ask>(
+  { signal, updateNodeRunData }: NodeRunContext,
+  { node, runData }: NodeRunParams,
+  { biz, Run }: Runner<Ask>,
+  ask: Parameters<Runner<Ask>['Run']>[0],
+  outputs: (data: Record<string, any>) => Record<string, any>,
+): Promise<NodeRunResult> {
+  // In a continued run the task of the last attempt goes on.
+  const { taskId, result } = await Run({ ...ask, taskId: runData.taskId })
+  await updateNodeRunData(node.id, { taskId })
+
+  async function cancelTask() {
+    const task = await TaskService.get(taskId)
+    if (task && ['queue', 'wait', 'running'].includes(task.status)) useTaskStore().requestCancel(biz, taskId)
+  }
+  if (signal.aborted) await cancelTask()
+  signal.addEventListener('abort', cancelTask)
+  const { code, msg, data } = await result()
+  signal.removeEventListener('abort', cancelTask)
+
+  const end = { runOutputs: {}, runData: { taskId } }
+  if (code === 0 && data?.status === 'success') return { ...end, status: 'success', runOutputs: outputs(data) }
+  if (code === 0 && data?.status === 'pause')
+    return { ...end, status: 'pause', pauseByType: 'task', pauseById: String(taskId) }
+  return { ...end, status: 'error', statusMsg: msg || translate('error.taskFailed') }
+}

@@ -1,0 +1,17 @@
+import { mdiVolumeHigh } from '@mdi/js'
+import { translate } from '../../../../app/lang'
+import { audioNormal as runner } from '../../../../app/task/runner/AudioNormal'
+import { defineFunctionNode } from '../../../../app/workflow/functionNode'
+
+export const audioNormalNode = defineFunctionNode({
+  runner,
+  title: 'workflow.audioNormalTitle',
+  description: 'workflow.audioNormalDesc',
+  icon: mdiVolumeHigh,
+  inputs: { File: { ask: 'file', accept: ['mp4', 'avi', 'mov', 'mp3', 'wav', 'flac'] } },
+  settings: { normalizationPercentage: 100 },
+  required: { file: 'workflow.errorFileParam' },
+  outputs: { File: { from: 'file', accept: ['mp4', 'mp3'] } },
+  describe: ({ normalizationPercentage: value }) =>
+    value ? [translate('app.normalizationLevelValue', { value })] : [],
+})
