@@ -3,9 +3,13 @@ import { decode, encode } from 'iconv-lite'
 import { detect as guess } from 'jschardet'
 import { Fault } from '../contract/fault'
 
+/** Those in which texts are still found. With rare ones among them a short text is easily taken for one of those. */
+const detectEncodings =
+  'ascii utf-8 utf-16le utf-16be gb18030 big5 shift_jis euc-jp euc-kr windows-1251 windows-1252'.split(' ')
+
 /** The most likely character set, or null. */
 function detect(bytes: Uint8Array) {
-  const name = bytes.length ? guess(Buffer.from(bytes)).encoding : null
+  const name = bytes.length ? guess(Buffer.from(bytes), { detectEncodings }).encoding : null
   return name?.toLowerCase() === 'utf-8' ? 'UTF-8' : name
 }
 

@@ -1,4 +1,4 @@
-/** Zip archives, plain HTTP requests and the machine's addresses. */
+/** Zip archives, plain HTTP requests, texts of unknown character sets and the machine's addresses. */
 import { networkInterfaces } from 'node:os'
 import type { NetworkAddress } from '../contract/record'
 import { send } from './http'
@@ -39,4 +39,11 @@ export function getNetworkInterfaces(): NetworkAddress[] {
   )
 }
 
-export const MiscService = { getZipFileContent, unzip, zip, request, getNetworkInterfaces }
+/** Reads a text whose character set nobody tells. */
+export async function bufferToUtf8(bytes: Uint8Array) {
+  // What knows them all is large, and most pages never need it.
+  const { CharsetUtil } = await import('./charset')
+  return CharsetUtil.bufferToUtf8(bytes)
+}
+
+export const MiscService = { getZipFileContent, unzip, zip, request, getNetworkInterfaces, bufferToUtf8 }
