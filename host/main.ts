@@ -52,7 +52,12 @@ for (const folder of ['.', 'logs', 'storage'])
   mkdirSync(join(appEnv.dataRoot, folder), { recursive: true, mode: 0o700 })
 appEnv.isInit = true
 
-const release = await claimInstance(userData, async () => (await import('./core')).showMainWindow())
+const release = await claimInstance(userData, async () => {
+  const { isEnding, showMainWindow } = await import('./core')
+  if (isEnding()) return false
+  void showMainWindow()
+  return true
+})
 if (!release) process.exit(0)
 process.on('exit', release)
 

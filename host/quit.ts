@@ -37,14 +37,16 @@ export async function quit() {
 }
 
 let ending: Promise<never> | null = null
+export const isEnding = () => ending !== null
 
 /** Ends everything that the application has started, then itself. Nothing refuses this. */
 export function end(code = 0): Promise<never> {
   return (ending ??= (async () => {
     // Whatever hangs must not keep the application from ending.
     setTimeout(() => process.exit(code), 12_000).unref()
-    await Promise.allSettled([stopAll(), stopPageProcesses(), shell.stopAll()])
+    // The pages go first: they would take the end of a program for the failure of its task.
     await desktop?.quit().catch(() => {})
+    await Promise.allSettled([stopAll(), stopPageProcesses(), shell.stopAll()])
     if (runtimeFlags.restart)
       spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
     process.exit(code)

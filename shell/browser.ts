@@ -18,6 +18,8 @@ export interface Browser extends Session {
   session(id: string): Session
   /** Settles when the browser has ended. */
   ended: Promise<void>
+  /** Ends it at once, with all its pages. */
+  kill(): void
   /** The last it said on its error output. */
   complaints(): string
 }
@@ -81,6 +83,7 @@ export function startBrowser(args: string[]): Browser {
     pid: child.pid ?? 0,
     session: pipe.session,
     ended,
+    kill: () => void child.kill('SIGKILL'),
     complaints: () => complaints.trim(),
   }
 }

@@ -32,6 +32,9 @@ const flags = [
   '--disable-renderer-backgrounding',
 ]
 
+/** A browser that hangs is ended by force after this time. */
+const longestEnd = 3000
+
 interface CreatedPage {
   page: Session
   targetId: string
@@ -158,7 +161,9 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     setAutoLaunch: enable => setAutoLaunch(name, enable),
     async quit() {
       browser.send('Browser.close').catch(() => {})
+      const force = setTimeout(browser.kill, longestEnd)
       await browser.ended
+      clearTimeout(force)
       native.end()
     },
   }

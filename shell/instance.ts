@@ -1,64 +1,75 @@
-/** One running application for each data folder: a later start calls the first one forward. */
+/** One running application for each data folder: a later start calls the first one forward, or waits for its end. */
 import { createHash } from 'node:crypto'
-import { linkSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import { linkSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** The system cuts off longer socket paths. */
-const longestFolder = 80
-
-/** Answers how to give the claim up, or null when another instance holds it; that one has then been told. */
-export async function claimInstance(folder: string, onSecondLaunch: () => void): Promise<(() => void) | null> {
-  const server = createServer(caller => {
-    caller.on('error', () => {}).end()
-    onSecondLaunch()
+/**
+ * Answers how to give the claim up, or null when another instance holds it, which has then come forward. Ours is asked
+ * to do so by `comeForward`; when it answers false since it is ending, the later start waits for that and takes over.
+ */
+export async function claimInstance(folder: string, comeForward: () => Promise<boolean>): Promise<(() => void) | null> {
+  const server = createServer(async caller => {
+    caller.on('error', () => {})
+    if (await comeForward()) caller.end('here')
   })
   server.unref()
   const listen = (path: string) =>
     new Promise<boolean>(resolve => server.once('error', () => resolve(false)).listen(path, () => resolve(true)))
 
-  const key = createHash('sha256').update(folder).digest('hex').slice(0, 16)
   if (process.platform === 'win32') {
+    const key = createHash('sha256').update(folder).digest('hex').slice(0, 16)
     const pipe = `\\\\.\\pipe\\velmora-${key}`
-    while (!(await listen(pipe))) if (await callForward(pipe)) return null
+    while (!(await listen(pipe))) if (await isThere(() => connect(pipe))) return null
     return () => void server.close()
   }
 
-  const place = folder.length > longestFolder ? join(tmpdir(), `velmora-${key}`) : folder
-  mkdirSync(place, { recursive: true, mode: 0o700 })
-  const own = join(place, `instance-${process.pid}`)
-  const path = (number: number) => join(place, `instance.${number}`)
-  rmSync(own, { force: true })
-  if (!(await listen(own))) throw new Error(`No socket can be made in ${place}`)
+  const own = `instance-${process.pid}`
+  const name = (number: number) => `instance.${number}`
+  const remove = (...names: string[]) => names.forEach(one => rmSync(join(folder, one), { force: true }))
   for (;;) {
-    const numbers = readdirSync(place).flatMap(name => Number(/^instance\.(\d+)$/.exec(name)?.[1] ?? []))
+    const numbers = readdirSync(folder).flatMap(name => Number(/^instance\.(\d+)$/.exec(name)?.[1] ?? []))
     const last = Math.max(0, ...numbers)
-    if (last && (await callForward(path(last)))) {
+    if (last && (await isThere(() => within(folder, () => connect(name(last)))))) {
       server.close()
+      remove(own)
       return null
+    }
+    if (!server.listening) {
+      remove(own)
+      if (!(await within(folder, () => listen(own)))) throw new Error(`No socket can be made in ${folder}`)
     }
     // The next number, not the dead one's: of two starts that found it dead, only one can make the new name.
     try {
-      linkSync(own, path(last + 1))
+      linkSync(join(folder, own), join(folder, name(last + 1)))
     } catch {
       continue
     }
-    for (const left of [own, ...numbers.map(path)]) rmSync(left, { force: true })
+    remove(own, ...numbers.map(name))
     return () => {
       server.close()
-      rmSync(path(last + 1), { force: true })
+      remove(name(last + 1))
     }
   }
 }
 
-/** Whether somebody listens there, who then comes forward. */
-function callForward(path: string) {
-  return new Promise<boolean>(resolve => {
-    const call = connect(path, () => {
-      call.end()
-      resolve(true)
-    })
-    call.on('error', () => resolve(false))
-  })
+/** The system knows no long socket paths, but relative to its folder each is short. */
+function within<T>(folder: string, open: () => T): T {
+  const before = process.cwd()
+  process.chdir(folder)
+  try {
+    return open()
+  } finally {
+    process.chdir(before)
+  }
+}
+
+/** Whether somebody comes forward; false only once nobody is there any more. */
+function isThere(call: () => ReturnType<typeof connect>) {
+  return new Promise<boolean>(resolve =>
+    call()
+      .on('data', () => resolve(true))
+      .on('error', () => resolve(false))
+      .on('close', () => resolve(false)),
+  )
 }
