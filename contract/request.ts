@@ -13,6 +13,7 @@ import type {
   ServerRecord,
   UserRecord,
 } from './record'
+import type { OpenOption } from './window'
 
 export interface ConfigRequests {
   'config:all'(): Record<string, any>
@@ -118,7 +119,7 @@ export interface WindowRequests {
     option?: { includeMinimumSize?: boolean; center?: boolean },
   ): void
   'window:close'(name: string): void
-  'window:open'(name: string, option?: Record<string, any>): void
+  'window:open'(name: string, option?: OpenOption): void
   'window:hide'(name: string): void
   /** Follows the pointer while the user drags a page's title area. */
   'window:move'(name: string, grip: { mouseX: number; mouseY: number; width: number; height: number }): void

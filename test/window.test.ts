@@ -21,8 +21,9 @@ afterAll(() => application?.stop())
 test('language and theme change at once in every window, and hold after a reload', async () => {
   const file = join(application.userData, 'some.log')
   writeFileSync(file, 'first line\n')
-  await page.evaluate(log => $mapi.app.windowOpen('log', { log }), file)
-  const log = await application.page('page/log')
+  // Quick clicks open one window.
+  await page.evaluate(log => Promise.all([1, 2, 3].map(() => $mapi.app.windowOpen('log', { log }))), file)
+  const log = await application.page('log')
   await log.getByText('first line').waitFor()
   await log.getByText('自动滚动').waitFor()
 
