@@ -171,6 +171,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       start: (server: ServerInfo) => ask('server:start', server),
       ping: (server: ServerInfo) => ask('server:ping', server),
       stop: (server: ServerInfo) => ask('server:stop', server),
+      listStarted: () => ask('server:listStarted'),
       cancel: (server: ServerInfo) => ask('server:cancel', server),
       deletes: (server: ServerInfo) => ask('server:deletes', server),
       config: (server: ServerInfo) => ask('server:config', server),
@@ -188,6 +189,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
           msg: faultText(error),
         })) as Answer<'server:callFunction'>,
       saveRecord: (record: ServerRecord) => ask('server:saveRecord', plain(record)),
+      changeRecord: (key: string, change: Partial<ServerRecord>) => ask('server:changeRecord', key, plain(change)),
       removeRecord: (key: string) => ask('server:removeRecord', key),
     },
 
