@@ -48,6 +48,17 @@ test('every entry of the navigation leads to a page that works', async () => {
   expect(await page.evaluate(() => __test.getErrors())).toEqual([])
 })
 
+test('what fails when the host tells the page something is noted and logged', async () => {
+  await page.evaluate(() => {
+    const channel = __page.createChannel(() => {
+      throw new Error('no luck')
+    })
+    return $mapi.event.send('main', 'CHANNEL', { channel, data: {} })
+  })
+  await expect.poll(() => page.evaluate(() => __test.getErrors())).toEqual(['Uncaught Error: no luck'])
+  await page.evaluate(() => __test.clearErrors())
+})
+
 test('a form that lacks something says so in the title bar', async () => {
   await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
   await page.getByRole('button', { name: 'Submit Task' }).click()
@@ -65,6 +76,7 @@ test('closing the window asks first', async () => {
 
   await close()
   const ended = once(application.host, 'exit')
-  await page.getByRole('button', { name: 'Exit', exact: true }).click()
+  const exit = page.getByRole('button', { name: 'Exit', exact: true })
+  await exit.click().catch(() => {}) // the window goes before the click has been answered
   expect(await ended).toEqual([0, null])
 })
