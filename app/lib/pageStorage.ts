@@ -19,5 +19,9 @@ export const StorageUtil = {
     const value = read(key)
     return Array.isArray(value) ? (value as T[]) : fallback
   },
+  getNumber(key: string, fallback = 0) {
+    const value = read(key)
+    return typeof value === 'number' ? value : fallback
+  },
   remove: (key: string) => localStorage.removeItem(key),
 }

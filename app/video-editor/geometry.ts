@@ -1,0 +1,47 @@
+/** Where pictures lie: on the canvas of the preview, and in the output. */
+import type { Geometry, ImageTrackItem, VideoTrackItem } from './project'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** `x` and `y` are the corner at the top left. */
+export interface Rectangle extends Size {
+  x: number
+  y: number
+}
+
+const longestSide = 720
+
+/** The preview needs no more pixels than this. */
+export function fittedCanvas({ width, height }: Size): Size {
+  const scale = Math.max(width, height) / longestSide
+  return scale > 1 ? { width: Math.floor(width / scale), height: Math.floor(height / scale) } : { width, height }
+}
+
+/** Where an item is drawn on the canvas. */
+export function drawnRectangle(item: Geometry, canvas: Size): Rectangle {
+  const width = (item.width * item.scaleX) / 100
+  const height = (item.height * item.scaleY) / 100
+  return {
+    x: canvas.width / 2 - width / 2 + item.centerX,
+    y: canvas.height / 2 - height / 2 + item.centerY,
+    width,
+    height,
+  }
+}
+
+/** The same in whole pixels of the output, which is `factor` times as large as the canvas. */
+export function outputRectangle(item: Geometry, canvas: Size, factor: number): Rectangle {
+  const { x, y, width, height } = drawnRectangle(item, canvas)
+  const whole = (length: number) => Math.floor(length * factor)
+  return { x: whole(x), y: whole(y), width: whole(width), height: whole(height) }
+}
+
+/** Gives a picture the size that it has at 100 %: its own, or what the canvas has room for. */
+export function fitToCanvas(item: VideoTrackItem | ImageTrackItem, canvas: Size, scale = 1) {
+  const { width = 0, height = 0 } = item.source
+  const factor = Math.min(1, canvas.width / width, canvas.height / height) * scale
+  Object.assign(item, { width: width * factor, height: height * factor })
+}

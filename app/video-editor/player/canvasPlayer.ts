@@ -1,0 +1,44 @@
+/** Shows one composed picture after another. While one is in the making only the newest of the later ones waits. */
+import type { Size } from '../geometry'
+import type { VisibleItem } from '../project'
+import { drawItem, type Drawn } from './drawItem'
+
+export interface Scene {
+  /** From the one at the bottom to the one on top. */
+  items: VisibleItem[]
+  canvas: Size
+  frame: number
+}
+
+export function createCanvasPlayer(target: HTMLCanvasElement) {
+  const shown = target.getContext('2d', { alpha: false })!
+  const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+  let next: Scene | null = null
+  let isDrawing = false
+
+  /** What the user sees changes only when the whole picture is there. */
+  async function draw({ items, canvas, frame }: Scene) {
+    Object.assign(context.canvas, canvas)
+    const drawn: Drawn[] = []
+    for (const item of items) drawn.push(await drawItem(context, item, canvas, frame, () => !next))
+    if (drawn.includes('missed')) return true
+    if (target.width !== canvas.width || target.height !== canvas.height) Object.assign(target, canvas)
+    shown.drawImage(context.canvas, 0, 0)
+    return !drawn.includes('near')
+  }
+
+  return async (scene: Scene) => {
+    next = scene
+    if (isDrawing) return
+    isDrawing = true
+    try {
+      while (next) {
+        const scene: Scene = next
+        next = null
+        if (!(await draw(scene))) next ??= scene
+      }
+    } finally {
+      isDrawing = false
+    }
+  }
+}
