@@ -5,12 +5,14 @@ import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
 import { videoSpeed } from './task/runner/VideoSpeed'
+import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
 
 export const kinds: TaskKind[] = [
   ...singleCallKinds,
   ...generationKinds,
   audioNormal,
+  videoSubtitle,
   videoSpeed,
   mediaFormatConvert,
   ffmpeg,

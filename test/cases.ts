@@ -8,10 +8,16 @@ import type { openClips } from './clips'
  */
 export type ToolCases = [ask: Record<string, unknown>, result: string][]
 
+interface CasesFile {
+  cases: ToolCases
+  /** The page draws for this tool, so that none of its rows can be tried without a window. */
+  needsWindow?: boolean
+}
+
 /** All tools that have rows, by the name of their kind. */
-export const toolCases = Object.entries(
-  import.meta.glob<ToolCases>('../pages/Apps/*/cases.ts', { eager: true, import: 'cases' }),
-).map(([path, cases]) => ({ biz: path.split('/').at(-2)!, cases }))
+export const toolCases = Object.entries(import.meta.glob<CasesFile>('../pages/Apps/*/cases.ts', { eager: true })).map(
+  ([path, { cases, needsWindow = false }]) => ({ biz: path.split('/').at(-2)!, cases, needsWindow }),
+)
 
 const isName = (value: unknown): value is string => typeof value === 'string' && /^[^{}]+\.\w{3,4}$/.test(value)
 

@@ -13,6 +13,7 @@ const recipes = {
   'plain.mp4': [...picture('320x180'), ...sound(), ...h264],
   'long.mp4': [...picture('1280x720', 30), ...sound(30), ...h264],
   [`"it's" 数字人 & $(x) %d.mp4`]: [...picture('320x180'), ...sound(), ...h264],
+  'green.mp4': ['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,drawbox=240:120:160:120:red:fill', ...h264],
   'silent.mp4': [...picture('320x180'), ...h264],
   'sound only.mp4': sound(),
   'varying.mp4': [...picture('320x180'), ...sound(), '-vf', "select='not(mod(n,7))+lt(n,9)'", '-vsync', 'vfr', ...h264],
@@ -22,6 +23,7 @@ const recipes = {
   'song.mp3': [...sound(), ...picture('100x100'), '-frames:v', '1', '-c:v', 'mjpeg', '-disposition:v', 'attached_pic'],
   'sound.flac': sound(),
   'voice.wav': sound(10),
+  'words.srt': '1\n00:00:00,500 --> 00:00:01,500\nHello\n你好',
   'broken.mp4': 'not a video',
   'empty.mp4': '',
 } satisfies Record<string, string[] | string>

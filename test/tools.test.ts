@@ -5,12 +5,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TaskRecord } from '../app/task/row'
 import { startApplication, until, type Application } from './application'
 import { toolCases, withClips } from './cases'
 import { describeMedia, openClips } from './clips'
-
-declare const __test: typeof import('../app/lib/testActions').TestActions
+import { endedTask, readTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
 const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
@@ -32,26 +30,14 @@ afterAll(async () => {
   remove()
 })
 
-/** Answers the new task's id. */
-async function submit(tool: string, given: object) {
-  await page.evaluate(tool => __test.navigateTo(`/tool?tab=${tool}`), tool)
-  await page.waitForFunction(action => __test.listActions().includes(action), `${tool}.submit`)
-  return page.evaluate(([tool, given]) => __test.callAction(`${tool}.submit`, given) as Promise<number>, [
-    tool,
-    given,
-  ] as const)
-}
-
+const submit = (tool: string, given: object) => submitTask(page, tool, given)
 const card = (id: number) => page.locator(`[data-task="${id}"]`)
-const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
+const read = (id: number) => readTask(page, id)
 
-/** Waits no longer once the task has failed. */
-const succeeded = (id: number) =>
-  until('the end of the task', async () => {
-    const { status, statusMsg } = await read(id)
-    if (status === 'fail') throw new Error(`The task has failed: ${statusMsg}`)
-    return status === 'success'
-  })
+async function succeeded(id: number) {
+  const { status, statusMsg } = await endedTask(page, id)
+  if (status === 'fail') throw new Error(`The task has failed: ${statusMsg}`)
+}
 
 test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, cases: [[ask, made]] }) => {
   const id = await submit(biz, withClips(ask, clip))

@@ -28,9 +28,13 @@ export async function readSrt(path: string): Promise<string> {
 
 /** Takes times in milliseconds. */
 export const buildSrt = (cues: Cue[]) =>
-  cues.map(({ start, end, text }, index) => `${index + 1}\n${srtTime(start)} --> ${srtTime(end)}\n${text}\n\n`).join('')
+  cues
+    .map(
+      ({ start, end, text }, index) => `${index + 1}\n${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${text}\n\n`,
+    )
+    .join('')
 
-function srtTime(ms: number) {
+export function formatSrtTime(ms: number) {
   const whole = Math.floor(ms)
   const clock = [whole / 3_600_000, (whole / 60_000) % 60, (whole / 1000) % 60]
   const digits = (number: number, count: number) => String(Math.floor(number)).padStart(count, '0')

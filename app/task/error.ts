@@ -17,6 +17,7 @@ const texts: [name: string, key: TextKey][] = [
   ['Invalid video info data', 'error.noPicture'],
   ['Could not retrieve audio info', 'error.noSound'],
   ['Invalid audio info data', 'error.noSound'],
+  ['No subtitles content', 'error.noSubtitles'],
 ]
 
 /** The first known name in the text decides; a number behind it, as in "RequestError:404", is kept. */

@@ -22,7 +22,7 @@ async function make(biz: string, ask: object) {
   return files.map(file => describeMedia(String(file))).join('; ')
 }
 
-describe.concurrent.each(toolCases)('$biz', ({ biz, cases }) => {
+describe.concurrent.each(toolCases.filter(({ needsWindow }) => !needsWindow))('$biz', ({ biz, cases }) => {
   test.each(cases)('%o: %s', async (ask, result) => {
     expect(await make(biz, withClips(ask, clip))).toBe(expected(result))
   })

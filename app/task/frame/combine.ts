@@ -1,0 +1,71 @@
+/**
+ * Puts a video together with pictures that the page draws. One run of ffmpeg makes all frames, many times as fast as the
+ * page could, and whether or not its window is seen.
+ */
+import { Fault } from '../../../contract/fault'
+import { evenSize } from '../ffmpeg/arguments'
+import { probeMedia } from '../ffmpeg/probe'
+import { makeFile, type Watch } from '../ffmpeg/run'
+import { combineArguments, frameAt, rate } from './arguments'
+import type { Draw, FrameClip, PictureClip, Size, VideoClip } from './clip'
+
+interface Combinator {
+  size: Size
+  /** The lowest first. One of them is the video. */
+  clips: FrameClip[]
+}
+
+export const createCombinator = ({ width, height }: Size, clips: FrameClip[]): Combinator => ({
+  size: { width: evenSize(width), height: evenSize(height) },
+  clips,
+})
+
+/** Answers the path of a new temp file. */
+export async function zentroWriteStream({ size, clips }: Combinator, watch: Watch): Promise<string> {
+  const made: string[] = []
+  const save = async (extension: string, content: string | ArrayBuffer) => {
+    const file = await $mapi.file.temp(extension)
+    made.push(file)
+    await $mapi.file.write(file, { content })
+    return file
+  }
+  try {
+    const film = await probeMedia(clips.find((clip): clip is VideoClip => 'video' in clip)!.video)
+    const inputs: string[][] = []
+    for (const clip of clips)
+      if ('video' in clip) inputs.push(['-i', clip.video])
+      else inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(clip, size, save, watch.signal)])
+    const { args, duration } = combineArguments(size, clips, inputs, film)
+    return await makeFile('mp4', args, { ...watch, duration })
+  } catch (error) {
+    watch.signal?.throwIfAborted()
+    throw new Fault(`zentroWriteStream error: ${error}`)
+  } finally {
+    await $mapi.file.clean(made)
+  }
+}
+
+type Save = (extension: string, content: string | ArrayBuffer) => Promise<string>
+
+/** Answers a file that lists the pictures with their times, as ffmpeg reads it. */
+async function savePictures({ pictures, place }: PictureClip, size: Size, save: Save, signal?: AbortSignal) {
+  const { width, height } = place ?? size
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')!
+  const files = new Map<Draw | undefined, string>()
+  const list = ['ffconcat version 1.0']
+  for (const [index, { start, draw }] of pictures.entries()) {
+    const next = pictures[index + 1]
+    const frames = next ? frameAt(next.start) - frameAt(start) : 1
+    if (!frames) continue
+    if (!files.has(draw)) {
+      signal?.throwIfAborted()
+      context.reset()
+      draw?.(context)
+      files.set(draw, await save('png', await (await canvas.convertToBlob()).arrayBuffer()))
+    }
+    const name = files.get(draw)!.replaceAll("'", String.raw`'\''`)
+    list.push(`file '${name}'`, `option framerate ${rate}`, `duration ${(frames / rate).toFixed(6)}`)
+  }
+  return save('txt', list.join('\n'))
+}

@@ -1,0 +1,40 @@
+import { mdiFileOutline, mdiSubtitlesOutline, mdiVideoOutline, mdiVolumeHigh } from '@mdi/js'
+import { videoSubtitle as runner } from '../../../app/task/runner/VideoSubtitle'
+import { defineTool } from '../../../app/tool/defineTool'
+import { player, videoTags } from '../../../app/tool/show'
+
+export const videoSubtitle = defineTool({
+  runner,
+  icon: mdiSubtitlesOutline,
+  color: '#0ea5e9',
+  titleKey: 'app.videoSubtitle',
+  descriptionKey: 'app.videoSubtitleDesc',
+  page: {
+    title: 'app.videoSubtitleTitle',
+    description: 'app.videoSubtitleDesc',
+    guide: [
+      'app.videoSubtitleStepSelectFile',
+      'app.videoSubtitleStepParseContent',
+      'app.videoSubtitleStepCompositeVideo',
+    ],
+  },
+  inputs: {
+    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+    subtitle: {
+      icon: mdiFileOutline,
+      label: 'common.subtitleFile',
+      accept: ['srt'],
+      missing: 'error.selectSubtitleFile',
+    },
+  },
+  params: {},
+  card: [
+    { step: 'Prepare', icon: mdiVolumeHigh, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    {
+      step: 'Render',
+      icon: mdiVideoOutline,
+      label: 'common.videoSynthesis',
+      show: ({ job }) => player(job.Render.file),
+    },
+  ],
+})
