@@ -7,6 +7,7 @@ import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
+import { workflowRun } from './workflow/run'
 
 export const kinds: TaskKind[] = [
   ...singleCallKinds,
@@ -16,4 +17,5 @@ export const kinds: TaskKind[] = [
   videoSpeed,
   mediaFormatConvert,
   ffmpeg,
+  workflowRun,
 ]

@@ -11,10 +11,12 @@ import { kinds } from './kinds'
 import { startTasks } from './task/runtime'
 import { TaskService } from './task/service'
 import { voiceControls } from './voice/fieldControls'
+import { useWorkflowStore } from './workflow/store'
 
 Object.assign(fieldControls, voiceControls)
 const app = createPageApp(App).use(router)
-void startTasks(kinds, useServerStore())
+useWorkflowStore().init()
+void startTasks(kinds, useServerStore()).then(useWorkflowStore().restore)
 await show(app, router.isReady().catch(reportError))
 
 // The first click on an entry of the navigation finds its page there.

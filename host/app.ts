@@ -3,27 +3,18 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import { Fault } from '../contract/fault'
-import type {
-  AppRequests,
-  DialogOption,
-  FileRequests,
-  SetupItem,
-  WindowRequests,
-  WorkflowRequests,
-} from '../contract/request'
+import type { AppRequests, DialogOption, FileRequests, SetupItem, WindowRequests } from '../contract/request'
 import { platformArch, platformName, platformUUID, platformVersion } from '../service/platform'
 import type { OpenDialogOption } from '../shell/types'
 import { answer } from './channels'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
-import { sendChannel } from './event'
 import { mainTranslate } from './lang'
-import { openPageWindow } from './page-windows'
 import { forceQuit } from './quit'
 import { windowByName } from './runtime'
 import { shell } from './services'
 import { loading, toast } from './toast'
-import { mainSize } from './windows'
+import { openPageWindow, WindowSizes } from './windows'
 
 /** Addresses come from packages and remote servers: anything but web and mail would start programs. */
 function checkedAddress(address: string) {
@@ -74,32 +65,32 @@ answer<AppRequests>({
 })
 
 answer<WindowRequests>({
-  'window:min': (from, name) => windowByName(name, from)?.minimize(),
-  async 'window:max'(from, name) {
-    const window = windowByName(name, from)
+  'window:min': (_from, name) => windowByName(name)?.minimize(),
+  async 'window:max'(_from, name) {
+    const window = windowByName(name)
     if (!window) return
     const state = await window.state()
     if (state === 'maximized' || state === 'fullscreen') {
       await window.restore()
       await window.center()
     } else {
-      await window.setMinimumSize(mainSize.width, mainSize.height)
+      await window.setMinimumSize(WindowSizes.minWidth, WindowSizes.minHeight)
       await window.maximize()
     }
   },
-  async 'window:setSize'(from, name, width, height, option) {
-    const window = windowByName(name, from)
+  async 'window:setSize'(_from, name, width, height, option) {
+    const window = windowByName(name)
     const size = { width: Math.trunc(Number(width)), height: Math.trunc(Number(height)) }
     if (!window || !(size.width > 0 && size.height > 0)) return
     if (option?.includeMinimumSize ?? true) await window.setMinimumSize(size.width, size.height)
     await window.setBounds(size)
     if (option?.center ?? true) await window.center()
   },
-  'window:close': async (from, name) => void (await windowByName(name, from)?.close()),
+  'window:close': async (_from, name) => void (await windowByName(name)?.close()),
   'window:open': (_from, name, option) => openPageWindow(name || 'main', option),
-  'window:hide': (from, name) => windowByName(name, from)?.hide(),
-  async 'window:move'(from, name, { mouseX, mouseY, width, height }) {
-    const window = windowByName(name, from)
+  'window:hide': (_from, name) => windowByName(name)?.hide(),
+  async 'window:move'(_from, name, { mouseX, mouseY, width, height }) {
+    const window = windowByName(name)
     if (!window) return
     const { x, y } = await desktop.pointer()
     await window.setBounds({ x: Math.round(x - mouseX), y: Math.round(y - mouseY), width, height })
@@ -119,15 +110,4 @@ answer<FileRequests>({
   },
   'file:openDirectory': async (_from, option) => (await choose('folder', option))[0] ?? null,
   'file:openSave': async (_from, option) => (await choose('save', option))[0] ?? null,
-})
-
-answer<WorkflowRequests>({
-  'workflow:dispatch'(_from, workflowLogId, params) {
-    sendChannel('workflow:execute', { workflowLogId, params })
-    return { code: 0 }
-  },
-  'workflow:cancel'(_from, workflowLogId) {
-    sendChannel('workflow:cancel', { workflowLogId })
-    return { code: 0 }
-  },
 })

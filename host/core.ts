@@ -5,6 +5,7 @@ import './page-process'
 import './server/channels'
 import './storage'
 import './updater'
+import './workflow'
 
 export { httpApi } from './httpapi/listener'
 export { db } from './db'

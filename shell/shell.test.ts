@@ -31,7 +31,7 @@ beforeAll(async () => {
     `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
   )
   screen = await virtualScreen()
-  Object.assign(process.env, screen.env)
+  process.env.DISPLAY = screen.env.DISPLAY
   const launch = await launchBrowser({
     splash: { page, width: 600, height: 350 },
     profile: join(folder, 'browser'),

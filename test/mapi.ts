@@ -22,6 +22,7 @@ import '../host/server/channels'
 import { file, shell } from '../host/services'
 import '../host/storage'
 import '../host/user'
+import '../host/workflow'
 import { MiscService } from '../service/misc'
 import { platformArch, platformName } from '../service/platform'
 import type { DesktopWindow } from '../shell/types'
@@ -39,8 +40,6 @@ if (!given) {
   })
 }
 db.init()
-// Browsers have it; here the test run hears of what nobody caught.
-globalThis.reportError ??= error => void Promise.reject(error)
 
 /** What crosses to another process arrives as a copy. */
 const crossing = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

@@ -1,7 +1,6 @@
 /** Copies and merges of plain data. */
-import { isRecord } from '../../contract/data'
-
-export { isRecord }
+export const isRecord = (value: unknown): value is Record<string, any> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export const ObjectUtil = {
   /** A deep copy of what JSON carries. */

@@ -1,4 +1,5 @@
 /** Times as texts. */
+import dayjs from 'dayjs'
 
 const two = (number: number) => String(number).padStart(2, '0')
 
@@ -15,4 +16,7 @@ export const TimeUtil = {
     const clock = parts.slice(parts[0] ? 0 : 1).map(two)
     return `${clock.join(':')}.${String(whole % 1000).padStart(3, '0')}`
   },
+
+  /** "20260131_235959", now. */
+  datetimeString: () => dayjs().format('YYYYMMDD_HHmmss'),
 }

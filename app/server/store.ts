@@ -1,12 +1,12 @@
 /** The model servers of this machine: their records, starting and stopping them, and every call of a model. */
 import dayjs from 'dayjs'
 import { defineStore } from 'pinia'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import { serverLogStart } from '../../contract/file-name'
 import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
-import { sleep } from '../lib/wait'
+import { sleep, waitUntil } from '../lib/wait'
 import { generateTaskId, taskOfCall } from '../task/callId'
 import { onChange } from '../task/change'
 import type { TaskId } from '../task/queue'
@@ -22,9 +22,8 @@ import {
   type AnyServerRecord,
   type LiveServerRecord,
   type ServerRuntime,
-  type ServerStatus,
 } from './record'
-import { packageChange, scanPackages } from './scan'
+import { mergeScanned, scanModelFolder } from './scan'
 import { useTaskStore } from '../task/store'
 
 const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
@@ -32,6 +31,7 @@ const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
 /** How long a server may take until it answers its first ping, and the pause between two pings. */
 const startTime = 300_000
 const pingPause = 2_000
+const stopSeconds = 60
 
 type Named = { name: string; version: string }
 
@@ -39,8 +39,6 @@ export const useServerStore = defineStore('server', () => {
   const cloud = useServerCloudStore()
   const isReady = ref(false)
   const stored = ref<ServerRecord[]>([])
-  /** What is wrong with packages that can't be read. */
-  const problems = ref<string[]>([])
   const runtimes = reactive(new Map<string, ServerRuntime>())
   const calls = createServerCalls(async key => {
     const record = getByKey(key)
@@ -62,42 +60,22 @@ export const useServerStore = defineStore('server', () => {
   async function reloadRecords() {
     const list = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
     stored.value = list.filter(({ type }) => type !== 'cloud')
-    for (const key of runtimes.keys()) if (!isCloudName(key) && !findStored({ key })) forget(key)
     await refresh()
   }
 
-  /** Takes up new packages in the model folder, and what has changed in all packages. Servers without theirs stay. */
+  /** Takes up the packages in the model folder. Records whose package has gone stay. */
   async function refresh() {
-    const scan = await scanPackages(stored.value)
-    problems.value = scan.problems
-    for (const scanned of scan.found) {
+    for (const scanned of await scanModelFolder()) {
       const known = findStored(scanned)
-      const change = known && packageChange(known, scanned)
-      if (change) await changeRecord(known.key, change)
-      else if (!known && scanned.type === 'local') await add(scanned)
+      if (!known) await add(scanned)
+      else if (JSON.stringify(mergeScanned(known, scanned)) !== JSON.stringify(known))
+        await save(mergeScanned(known, scanned))
     }
   }
 
   async function init() {
-    const failed = (error: unknown) => $mapi.log.error('Server.Init.Error', faultText(error))
-    await reloadRecords().catch(failed)
-    await takeUpStarted().catch(failed)
+    await reloadRecords().catch(error => $mapi.log.error('Server.Init.Error', faultText(error)))
     isReady.value = true
-  }
-
-  /** Servers outlive the page that has started them. */
-  async function takeUpStarted() {
-    for (const { localPath, logFile, config } of await $mapi.server.listStarted()) {
-      const record = findRecord({ key: config.key })
-      if (!record || needsNoStart(record) || (await serverInfo(record)).localPath !== localPath) continue
-      const runtime = getServerRuntime(record)
-      const { startTimestampMS = 0 } = config.runtime ?? {}
-      Object.assign(runtime, { status: STARTING, logFile, startTimestampMS })
-      openChannel(runtime)
-      const info = await serverInfo(record)
-      if (await ping(info)) runtime.status = RUNNING
-      else void followStart(runtime, info)
-    }
   }
   const loaded = init()
   onChange(null, (bizId, type, biz) => {
@@ -126,13 +104,15 @@ export const useServerStore = defineStore('server', () => {
     if (!findStored(record)) stored.value.unshift(record)
   }
 
-  /** Others may change the same record: only the change is sent. */
-  async function changeRecord(key: string, change: Partial<ServerRecord>) {
-    const changed = await $mapi.server.changeRecord(key, change)
-    if (changed) stored.value = stored.value.map(one => (one.key === key ? changed : one))
+  async function save(record: ServerRecord) {
+    stored.value = stored.value.map(one => (one.key === record.key ? record : one))
+    await $mapi.server.saveRecord(record)
   }
 
-  const updateSetting = (key: string, setting: Record<string, any>) => changeRecord(key, { setting })
+  async function updateSetting(key: string, setting: Record<string, any>) {
+    const record = findStored({ key })
+    if (record) await save({ ...record, setting: { ...record.setting, ...setting } })
+  }
 
   async function remove(record: { key: string }) {
     const found = findRecord(record)
@@ -141,13 +121,15 @@ export const useServerStore = defineStore('server', () => {
     if (!idle) {
       if (found.type === 'localDir') throw new Fault('StatusError')
       await stop(found)
+      const ended = () => [STOPPED, ERROR].some(status => findRecord(found)?.status === status)
+      if (!(await waitUntil(ended, 100, stopSeconds))) throw new Fault('StatusError')
     }
     void $mapi.server.deletes(await serverInfo(found))
     // The path is read from a document: only a package's own folder may go.
     if (found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath))
       await $mapi.file.deletes(found.localPath, { isDataPath: true })
     stored.value = stored.value.filter(({ key }) => key !== found.key)
-    forget(found.key)
+    runtimes.delete(found.key)
     await $mapi.server.removeRecord(found.key)
   }
 
@@ -172,35 +154,24 @@ export const useServerStore = defineStore('server', () => {
 
   function openChannel(runtime: ServerRuntime) {
     const name = createServerEventChannel(status => {
+      __page.destroyChannel(name)
       // The end of an earlier start says nothing about the present one.
-      if (runtime.eventChannelName === name) end(runtime, status)
-      else __page.destroyChannel(name)
+      if (runtime.eventChannelName !== name) return
+      Object.assign(runtime, { status, eventChannelName: '' })
+      reportRunningServerCount()
     })
     runtime.eventChannelName = name
-  }
-
-  function end(runtime: ServerRuntime, status: ServerStatus) {
-    __page.destroyChannel(runtime.eventChannelName)
-    Object.assign(runtime, { status, eventChannelName: '' })
-  }
-
-  function forget(key: string) {
-    __page.destroyChannel(runtimes.get(key)?.eventChannelName ?? '')
-    runtimes.delete(key)
   }
 
   const logFile = (record: Named, start = '') =>
     `logs/${serverLogStart(record)}${[dayjs().format('YYYYMMDD'), start].filter(Boolean).join('_')}.log`
 
-  /** While there are any, the application does not quit. */
-  const runningServers = computed(() =>
-    records.value.filter(({ type, autoStart, status }) => type === 'localDir' && !autoStart && status === RUNNING),
-  )
-  watch(
-    () => runningServers.value.length,
-    count => void $mapi.server.runningServerCount(count),
-    { flush: 'sync' },
-  )
+  function reportRunningServerCount() {
+    const running = records.value.filter(
+      record => record.type === 'localDir' && !record.autoStart && record.status === RUNNING,
+    )
+    void $mapi.server.runningServerCount(running.length)
+  }
 
   /** What the host needs to address the server. */
   async function serverInfo(record: AnyServerRecord): Promise<ServerInfo> {
@@ -220,12 +191,9 @@ export const useServerStore = defineStore('server', () => {
     if (!found) throw new Fault('RecordNotFound')
     if (found.status === RUNNING || found.status === STARTING) return
     if (found.status === STOPPING) throw new Fault('StatusError')
-    void followStart(getServerRuntime(found), await launch(found))
+    const { info, isCurrent } = await launch(found)
+    void followStart(getServerRuntime(found), info, isCurrent)
   }
-
-  /** The server has neither ended nor been stopped or started anew. */
-  const isStarting = (runtime: ServerRuntime, { eventChannelName }: ServerInfo) =>
-    runtime.status === STARTING && runtime.eventChannelName === eventChannelName
 
   /** Begins a new run of the server with a log file and an event channel of its own. */
   async function launch(record: AnyServerRecord) {
@@ -233,32 +201,40 @@ export const useServerStore = defineStore('server', () => {
     const now = Date.now()
     Object.assign(runtime, { status: STARTING, startTimestampMS: now, logFile: logFile(record, String(now)) })
     openChannel(runtime)
+    const channel = runtime.eventChannelName
+    /** The server has neither ended nor been stopped or started anew. */
+    const isCurrent = () => runtime.status === STARTING && runtime.eventChannelName === channel
     const info = await serverInfo(record)
     try {
       await $mapi.server.start(info)
     } catch (error) {
-      if (isStarting(runtime, info)) end(runtime, ERROR)
+      __page.destroyChannel(channel)
+      if (isCurrent()) Object.assign(runtime, { status: ERROR, eventChannelName: '' })
       throw error
     }
-    return info
+    return { info, isCurrent }
   }
 
   const ping = (info: ServerInfo) => $mapi.server.ping(info).catch(() => false)
 
-  async function followStart(runtime: ServerRuntime, info: ServerInfo) {
+  async function followStart(runtime: ServerRuntime, info: ServerInfo, isCurrent: () => boolean) {
     const accepted = Date.now()
     while (true) {
       await sleep(pingPause)
-      if (!isStarting(runtime, info)) return
+      if (!isCurrent()) return
       if (Date.now() - accepted > startTime) return giveUpStart(runtime, info)
       const answers = await ping(info)
-      if (answers && isStarting(runtime, info)) runtime.status = RUNNING
+      if (answers && isCurrent()) {
+        runtime.status = RUNNING
+        return reportRunningServerCount()
+      }
     }
   }
 
   /** With its channel closed the end of the server does not hide the failure. */
   function giveUpStart(runtime: ServerRuntime, info: ServerInfo) {
-    end(runtime, ERROR)
+    __page.destroyChannel(info.eventChannelName)
+    Object.assign(runtime, { status: ERROR, eventChannelName: '' })
     $mapi.server.stop(info).catch(error => $mapi.log.error('Server.Stop.Error', faultText(error)))
   }
 
@@ -269,8 +245,6 @@ export const useServerStore = defineStore('server', () => {
     runtime.status = STOPPING
     try {
       await $mapi.server.stop(await serverInfo(found))
-      // Not every module tells its end.
-      if (runtime.status === STOPPING) end(runtime, STOPPED)
     } catch (error) {
       // It goes on, and can be stopped again.
       if (runtime.status === STOPPING) runtime.status = found.status
@@ -335,6 +309,7 @@ export const useServerStore = defineStore('server', () => {
       await sleep(pingPause)
     }
     if (runtime.status !== STOPPING) runtime.status = RUNNING
+    reportRunningServerCount()
     return info
   }
 
@@ -362,7 +337,6 @@ export const useServerStore = defineStore('server', () => {
   return {
     isReady,
     records,
-    problems,
     /** Resolves once the servers of this machine and of the cloud are loaded, as far as they can be. */
     waitReady: async () => void (await Promise.all([loaded, cloud.waitReady()])),
     reloadRecords,

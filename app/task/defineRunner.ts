@@ -56,7 +56,7 @@ export interface Runner<Ask = any, Job = any> extends TaskKind {
   /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
   jobOf(record: TaskRecord): Job
   /** For workflows: submits a task, or takes up the one that was submitted before, and answers how to wait for it. */
-  Run(input: Ask & { taskId?: number | string; title: string }): Promise<{
+  Run(input: Ask & { taskId?: number | string; title: string; note?(taskId: number): Promise<unknown> }): Promise<{
     taskId: number | string
     result: Awaited<ReturnType<typeof waitTaskResult>>
   }>
@@ -160,8 +160,9 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       return JSON.parse(JSON.stringify(job), (_, value) => kept.get(value) || value)
     },
 
-    async Run({ taskId, title, ...ask }) {
-      const id = taskId || (await TaskService.submit({ biz, type: TaskType.System, title, modelConfig: ask }))
+    async Run({ taskId, title, note, ...ask }) {
+      if (taskId) await TaskService.startNoted(taskId)
+      const id = taskId || (await TaskService.submit({ biz, type: TaskType.System, title, modelConfig: ask }, note))
       const fill = (data: Record<string, any>, record: TaskRecord) => {
         for (const [name, field] of Object.entries(outputs)) data[name] = record.result[field] ?? ''
       }

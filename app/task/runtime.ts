@@ -34,7 +34,7 @@ export function startTasks(kinds: TaskKind[], servers: Servers): Promise<void> {
   return restore(kinds, servers)
 }
 
-function answerHost(name: string, work: (data: any) => Promise<unknown>) {
+export function answerHost(name: string, work: (data: any) => Promise<unknown>) {
   __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
 }
 

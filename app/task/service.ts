@@ -9,11 +9,6 @@ export type NewTask = TaskUpdates & { biz: string }
 /** The files that a task of this kind made beside its result. */
 export type TaskCleaner = (record: TaskRecord) => Promise<{ files: string[] }>
 
-/** What the tasks of a list have in common. */
-export type TaskFilter = { type?: TaskType; status?: TaskStatus; serverName?: string }
-
-const usersTasks: TaskFilter = { type: TaskType.User }
-
 const cleaners = new Map<string, TaskCleaner>()
 
 const submitted =
@@ -27,21 +22,14 @@ export const TaskService = {
   list: (biz: string, type: TaskType = TaskType.User) =>
     taskTable.select('biz = ? AND type = ? ORDER BY id DESC', [biz, type]),
 
-  /** A page of the tasks that a list shows, newest first, and how many there are of them; pages count from 1. */
-  async listPage(biz: string, page: number, size: number, filter: TaskFilter = usersTasks) {
-    const fields = Object.entries({ biz, ...filter })
-    const where = fields.map(([column]) => `${column} = ?`).join(' AND ')
-    const values = fields.map(([, value]) => value)
-    const total = await taskTable.count(where, values)
-    // The last task of the last page may have been deleted.
-    const shown = Math.min(page, Math.max(1, Math.ceil(total / size)))
-    const rows = await taskTable.select(`${where} ORDER BY id DESC LIMIT ? OFFSET ?`, [
-      ...values,
+  /** A page of what `list` gives; pages count from 1. */
+  listPage: (biz: string, page: number, size: number) =>
+    taskTable.select('biz = ? AND type = ? ORDER BY id DESC LIMIT ? OFFSET ?', [
+      biz,
+      TaskType.User,
       size,
-      (shown - 1) * size,
-    ])
-    return { total, page: shown, records: rows }
-  },
+      (page - 1) * size,
+    ]),
 
   /** Newest first, of users and of the system. */
   async listByStatus(biz: string, statuses: TaskStatus[] | null) {
@@ -63,12 +51,27 @@ export const TaskService = {
     )
   },
 
-  /** Answers the id of the new task, which is then on its way. */
-  async submit(task: NewTask): Promise<number> {
-    const fields = { ...task, type: task.type ?? TaskType.User, status: 'queue', startTime: Date.now() }
-    const id = await taskTable.insert(submitted, fields)
+  /**
+   * Answers the id of the new task, which is then on its way. Whoever must not submit it again after a crash writes the
+   * id down in `note`: the task starts only after that.
+   */
+  async submit(task: NewTask, note?: (id: number) => Promise<unknown>): Promise<number> {
+    const status = note ? 'pause' : 'queue'
+    const id = await taskTable.insert(submitted, {
+      ...{ ...task, type: task.type ?? TaskType.User, status, startTime: Date.now() },
+    })
+    await note?.(id)
+    if (note) await updateRow(id, { status: 'queue' })
     await useTaskStore().dispatch(task.biz, id)
     return id
+  },
+
+  /** Starts a task whose id was written down just before the application ended. */
+  async startNoted(id: number | string) {
+    const task = await taskTable.get(id)
+    if (task?.status !== 'pause' || task.jobResult.step) return
+    await updateRow(id, { status: 'queue' })
+    await useTaskStore().dispatch(task.biz, id)
   },
 
   update: updateRow,

@@ -113,3 +113,11 @@ export const newDocument = (): WorkflowDocument => ({
   viewPositionY: 0,
   viewScale: 1,
 })
+
+/** What comes from a row or a caller may lack its lists. */
+export function completeDocument(document: WorkflowDocument) {
+  document.nodes ??= []
+  document.edges ??= []
+  for (const node of document.nodes) node.properties ??= {} as NodeProperties
+  return document
+}

@@ -1,4 +1,3 @@
-import '../../test/mapi'
 import { expect, test } from 'vitest'
 import { newDocument } from './document'
 import * as open from './graph'

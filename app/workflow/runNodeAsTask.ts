@@ -13,8 +13,8 @@ export async function runNodeAsTask<Ask>(
   outputs: (data: Record<string, any>) => Record<string, any>,
 ): Promise<NodeRunResult> {
   // In a continued run the task of the last attempt goes on.
-  const { taskId, result } = await Run({ ...ask, taskId: runData.taskId })
-  await updateNodeRunData(node.id, { taskId })
+  const note = (taskId: number) => updateNodeRunData(node.id, { taskId })
+  const { taskId, result } = await Run({ ...ask, taskId: runData.taskId, note })
 
   async function cancelTask() {
     const task = await TaskService.get(taskId)

@@ -26,7 +26,7 @@ export interface NodeRunContext {
    * Calls a script or a pattern of the user, which may never return and block the whole window: a run that was stopped
    * within it is not continued at the next start.
    */
-  callUserCode<Answer>(call: () => Answer): Promise<Awaited<Answer>>
+  callUserCode<Answer>(call: () => Answer | Promise<Answer>): Promise<Answer>
 }
 
 export interface NodeRunParams {

@@ -1,14 +1,12 @@
 /** `/api/server`: list, install and remove model servers, and call their functions as tasks. */
 import { Router } from 'express'
-import { isRecord, recordOf } from '../../contract/data'
-import type { ServerRecord } from '../../contract/record'
 import { callPage } from '../event'
 import { log } from '../log'
 import { setExtraEnv } from '../server/environment'
-import { changeRecord, removeRecord, saveRecord } from '../server/records'
-import { errorToText, forgetServer, isStarted, stopServer } from '../server/registry'
+import { removeRecord, saveRecord } from '../server/records'
+import { stopServer } from '../server/registry'
 import { listWorkflows, readInstallPackage } from './model-package'
-import { dataRoute, pollUntilDone, Refusal, required } from './reply'
+import { dataRoute, fieldsOf, isFields, pollUntilDone, Refusal, required } from './reply'
 import { readServerLog } from './server-log'
 import * as servers from './servers'
 import { submitCall, taskEnd } from './task'
@@ -17,12 +15,6 @@ import { submitCall, taskEnd } from './task'
 async function tellMainWindow(type: string, data: object, label: string) {
   const { code, msg } = await callPage('main', type, data)
   if (code) log.error(`httpserver.${label}.error`, msg)
-}
-
-async function stop(record: ServerRecord) {
-  const server = await servers.serverInfoOf(record)
-  if (await isStarted(server))
-    await stopServer(server).catch(error => log.error('httpserver.server.stop.error', errorToText(error)))
 }
 
 export const serverRoutes = Router()
@@ -40,7 +32,7 @@ serverRoutes.post(
     if (reference.startsWith('|')) throw new Refusal('Missing server')
     const functionName = required(fields, 'function')
     const record = servers.resolveServerRecord(reference)
-    const task = await submitCall(record, functionName, recordOf(fields.param))
+    const task = await submitCall(record, functionName, fieldsOf(fields.param))
     void tellMainWindow('httpserver:submitTask', task, 'submitTask')
     return { taskId: task.taskId }
   }),
@@ -65,10 +57,12 @@ serverRoutes.post(
   '/setting',
   dataRoute(fields => {
     const reference = required(fields, 'server')
-    if (!isRecord(fields.setting)) throw new Refusal('Missing setting object')
-    const changed = changeRecord(servers.idOf(servers.resolveServerRecord(reference)), { setting: fields.setting })
+    if (!isFields(fields.setting)) throw new Refusal('Missing setting object')
+    const record = servers.resolveServerRecord(reference)
+    const setting = { ...record.setting, ...fields.setting }
+    saveRecord({ ...record, setting })
     void tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
-    return changed?.setting
+    return setting
   }),
 )
 
@@ -84,11 +78,7 @@ serverRoutes.post(
 serverRoutes.post(
   '/install',
   dataRoute(async fields => {
-    const read = await readInstallPackage(required(fields, 'path'))
-    const stored = servers.findServer(read.key)
-    // What runs of the package as it was ends; what the user has set stays.
-    if (stored) await stop(stored)
-    const record = { ...read, setting: { ...read.setting, ...stored?.setting } }
+    const record = await readInstallPackage(required(fields, 'path'))
     saveRecord(record)
     const { name, version, localPath } = record
     log.info('httpserver.serverInstall', { name, version, localPath })
@@ -103,8 +93,10 @@ serverRoutes.post(
     const [record, ...others] = servers.matchServers(required(fields, 'server'))
     if (others.length) throw new Refusal(servers.severalVersions([record, ...others]))
     if (!record) return { removed: 0 }
-    await stop(record)
-    forgetServer(await servers.serverInfoOf(record))
+    await servers
+      .serverInfoOf(record)
+      .then(stopServer)
+      .catch(error => log.error('httpserver.serverRemove.stop.error', error))
     const removed = removeRecord(servers.idOf(record))
     void tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
     return { removed }

@@ -2,7 +2,6 @@
 import { mdiBroadcast, mdiSitemapOutline, mdiToolboxOutline, mdiVideoAccount, mdiWaveform } from '@mdi/js'
 import type { TextKey } from '../../lang'
 import { DataStorageService } from '../../lib/dataStorage'
-import { VideoTemplateService } from '../../avatar/template'
 import { TaskService } from '../../task/service'
 
 /** Figures are empty until they are counted. */
@@ -54,7 +53,7 @@ export const areas = {
     route: '/video?tab=videoGen',
     figures: totalAndToday,
     remark: 'home.templateCountValue',
-    count: today => [TaskService.count('VideoGen'), TaskService.count('VideoGen', today), VideoTemplateService.count()],
+    count: today => [TaskService.count('VideoGen'), TaskService.count('VideoGen', today), rows('data_video_template')],
   },
   tool: {
     title: 'home.tool',

@@ -1,0 +1,125 @@
+/** A run as a task of the queue: the engine does the work, the run's row keeps how far it has come. */
+import { Fault, faultText } from '../../contract/fault'
+import { StringUtil } from '../lib/text'
+import type { TaskKind } from '../task/runtime'
+import { completeDocument } from './document'
+import { cancelText, createWorkflowEngine, type WorkflowListener, type WorkflowRunParams } from './engine'
+import { WorkflowLogService, WorkflowService, type WorkflowLogRecord } from './service'
+import { callUserCode } from './userCode'
+import { fireChange } from './change'
+
+interface RunningEngine {
+  cancel(): void
+  /** The engine has come to its end, which is being written down. */
+  readonly isOver: boolean
+  /** Kept once the row shows how the run has ended. */
+  ended: Promise<unknown>
+}
+
+/** The runs that are at work in this page. */
+export const runningWorkflowEngines = new Map<number, RunningEngine>()
+
+const saveInterval = 1000
+
+/** Writes come one after another, and as a rule once a second. */
+function createWriter(write: () => Promise<unknown>) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let last: Promise<unknown> = Promise.resolve()
+  async function now() {
+    clearTimeout(timer)
+    timer = undefined
+    await (last = last.catch(() => {}).then(write))
+  }
+  const logError = (error: unknown) => void $mapi.log.error('Workflow.Save.Error', faultText(error))
+  return { now, soon: () => void (timer ??= setTimeout(() => now().catch(logError), saveInterval)) }
+}
+
+export const workflowRun: TaskKind = {
+  biz: 'Workflow',
+
+  async runFunc(id, params: WorkflowRunParams, { signal }) {
+    const run = await WorkflowLogService.get(id)
+    if (!run) throw new Fault('工作流日志记录不存在')
+    if (run.status !== 'idle')
+      throw new Fault(StringUtil.replaceParam('工作流日志记录状态错误，当前状态为 {status}', { status: run.status }))
+    // From here on the next start takes the run up.
+    await WorkflowLogService.update(id, { status: 'running', endTime: 0 })
+    run.endTime = 0
+    await work(run, params, signal)
+    return 'success'
+  },
+
+  /** The row shows already how the run has ended. */
+  async successFunc() {},
+
+  /** Only a run that never began has not written down itself how it ended. */
+  async failFunc(id, msg) {
+    const run = !runningWorkflowEngines.has(id) && (await WorkflowLogService.get(id))
+    if (run && run.status === 'idle') await failRun(run, msg === 'UserCancel' ? cancelText : msg)
+  },
+
+  requestCancelFunc: id => runningWorkflowEngines.get(id)?.cancel(),
+}
+
+async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: WorkflowRunParams, signal: AbortSignal) {
+  const { id } = run
+  const writer = createWriter(() => saveRun(run))
+  const engine = createWorkflowEngine(completeDocument(run.data), {
+    ...{ isContinue, stopNodeId, save: writer.now },
+    callUserCode: (nodeId, call) => callUserCode(id, nodeId, call),
+    ...keepRecord(run, writer.soon),
+  })
+  if (signal.aborted) engine.cancel()
+  const ended = engine.result().then(writer.now, error => writer.now().then(() => failRun(run, faultText(error))))
+  runningWorkflowEngines.set(id, {
+    cancel: engine.cancel,
+    get isOver() {
+      return run.endTime > 0
+    },
+    ended,
+  })
+  await ended.finally(() => runningWorkflowEngines.delete(id))
+}
+
+async function saveRun(run: WorkflowLogRecord) {
+  const { id, pauseByType, pauseById, data, status, statusMsg, startTime, endTime } = run
+  const state = { pauseByType: pauseByType || '', pauseById: String(pauseById || ''), status, statusMsg }
+  await WorkflowLogService.update(id, { ...state, data, startTime, endTime })
+  await WorkflowService.showRun(run)
+}
+
+/** Tells the listeners what the engine tells, and keeps the run's record up to date. */
+function keepRecord(run: WorkflowLogRecord, save: () => void): WorkflowListener {
+  const tell =
+    <Name extends keyof WorkflowListener>(name: Name, keep?: WorkflowListener[Name]) =>
+    (...args: Parameters<NonNullable<WorkflowListener[Name]>>) => {
+      fireChange(run, name, ...args)
+      ;(keep as ((...args: unknown[]) => void) | undefined)?.(...args)
+      if (name !== 'onLog') save()
+    }
+  return {
+    onNodeStatusChange: tell('onNodeStatusChange'),
+    onNodeDataChange: tell('onNodeDataChange'),
+    onNodeStart: tell('onNodeStart', () => Object.assign(run, { status: 'running', statusMsg: '' })),
+    onNodeFinish: tell('onNodeFinish', (_document, _id, { pauseByType, pauseById }) => {
+      if (pauseByType && pauseById) Object.assign(run, { pauseByType, pauseById })
+    }),
+    onStatusChange: tell('onStatusChange', (_, status, statusMsg) => Object.assign(run, { status, statusMsg })),
+    onFinish: tell('onFinish', ({ status }, _success, errors) => {
+      Object.assign(run, { status, statusMsg: errors.join(', ') || '执行完成', endTime: Date.now() })
+    }),
+    onLog: tell('onLog'),
+  }
+}
+
+/** Ends a run that cannot end itself. */
+export async function failRun(run: WorkflowLogRecord, statusMsg: string) {
+  const { data } = run
+  for (const { properties } of completeDocument(data).nodes)
+    if (properties.status === 'running') Object.assign(properties, { status: 'error', statusMsg })
+  Object.assign(run, { status: 'error', statusMsg, endTime: Date.now() })
+  data.status = 'error'
+  await saveRun(run)
+  fireChange(run, 'onStatusChange', data, 'error', statusMsg)
+  fireChange(run, 'onFinish', data, false, [statusMsg], new Map())
+}

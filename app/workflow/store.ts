@@ -1,0 +1,121 @@
+/** Starts, continues and cancels runs of workflows. */
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { Fault, faultText } from '../../contract/fault'
+import { StringUtil } from '../lib/text'
+import { onChange as onTaskChange, type ChangeListener } from '../task/change'
+import { answerHost } from '../task/runtime'
+import { TaskService } from '../task/service'
+import { useTaskStore } from '../task/store'
+import { fireChange, offChange, onChange } from './change'
+import type { WorkflowDocument } from './document'
+import type { WorkflowRunParams } from './engine'
+import { failRun, runningWorkflowEngines } from './run'
+import { WorkflowLogService, type WorkflowLogRecord } from './service'
+import { takeEndlessCalls } from './userCode'
+import { validateWorkflow } from './validate'
+
+const logError = (error: unknown) => void $mapi.log.error('Workflow.Error', faultText(error))
+
+export const useWorkflowStore = defineStore('workflow', () => {
+  const isReady = ref(false)
+
+  /** With the id of a run that run goes on, with the document as it is now. */
+  async function submit(
+    workflowId: number,
+    runId: number,
+    document: WorkflowDocument,
+    options: WorkflowRunParams = {},
+  ) {
+    if (runId) return goOn({ id: runId, data: await withoutFailedTasks(document) }, options)
+    const { valid, errors } = await validateWorkflow(document)
+    if (!valid) throw new Fault(StringUtil.replaceParam('工作流校验失败: {msg}', { msg: errors.join(',') }))
+    return dispatch(await WorkflowLogService.insert({ workflowId, data: document }), options)
+  }
+
+  async function goOn({ id, data }: Pick<WorkflowLogRecord, 'id' | 'data'>, options: WorkflowRunParams = {}) {
+    const engine = runningWorkflowEngines.get(id)
+    if (engine && !engine.isOver) throw new Fault('工作流正在执行中，请等待完成')
+    await engine?.ended
+    await WorkflowLogService.update(id, { data, status: 'idle', startTime: Date.now(), endTime: 0 })
+    return dispatch(id, { ...options, isContinue: true })
+  }
+
+  async function dispatch(id: number, params: WorkflowRunParams) {
+    $mapi.workflow.dispatch(id, { isContinue: false, ...params }).catch(logError)
+    return (await WorkflowLogService.get(id))!
+  }
+
+  async function cancel(runId: number) {
+    const run = await WorkflowLogService.get(runId)
+    if (!run) throw new Fault('工作流日志不存在')
+    // A run that has just been submitted is cancelled before it begins.
+    if (!runningWorkflowEngines.has(runId) && !['idle', 'running'].includes(run.status))
+      throw new Fault('工作流日志状态不正确，无法取消')
+    useTaskStore().requestCancel('Workflow', runId)
+  }
+
+  /** A run that waits for a task goes on when the task has succeeded. */
+  async function resumeAfter(taskId: number | string) {
+    const run = await WorkflowLogService.getByPause('task', taskId)
+    if (run?.status !== 'pause' || !waitsFor(run, taskId)) return
+    if ((await TaskService.get(taskId))?.status === 'success') await goOn(run)
+  }
+
+  const hearTask: ChangeListener = (id, type, biz) => {
+    if (type !== 'success') return
+    // The task may have succeeded before the run's row showed that it waits for it.
+    const look = async () => {
+      if (biz !== 'Workflow') return resumeAfter(id)
+      const run = await WorkflowLogService.get(id)
+      if (run?.status === 'pause' && run.pauseById) await resumeAfter(run.pauseById)
+    }
+    look().catch(logError)
+  }
+
+  /** Once, when the page starts. */
+  function init() {
+    onTaskChange(null, hearTask)
+    const { dispatch, requestCancel } = useTaskStore()
+    Object.assign(__page.channel, {
+      'workflow:execute': ({ workflowLogId, params }: { workflowLogId: number; params?: WorkflowRunParams }) =>
+        void dispatch('Workflow', workflowLogId, params).catch(logError),
+      'workflow:cancel': ({ workflowLogId }: { workflowLogId: number }) => requestCancel('Workflow', workflowLogId),
+    })
+    answerHost('httpserver:submitWorkflow', async ({ workflowLogId }) => {
+      await dispatch('Workflow', workflowLogId)
+      return { workflowLogId }
+    })
+    isReady.value = true
+  }
+
+  /** Takes up the runs that the last life of the page has left, each for itself. */
+  async function restore() {
+    const endless = await takeEndlessCalls()
+    for (const run of await WorkflowLogService.listByStatus('running')) {
+      const title = run.data.nodes?.find(({ id }) => id === endless[run.id])?.properties.title
+      const text = '节点 {title} 的脚本没有返回，运行已停止'
+      const taken = title === undefined ? goOn(run) : failRun(run, StringUtil.replaceParam(text, { title }))
+      await taken.catch(logError)
+    }
+    for (const taskId of await WorkflowLogService.listFinishedPauses()) await resumeAfter(taskId).catch(logError)
+  }
+
+  return { isReady, init, restore, submit, cancel, onChange, offChange, fireChange }
+})
+
+const waitsFor = ({ data }: WorkflowLogRecord, taskId: number | string) =>
+  data.nodes?.some(
+    ({ properties: { status, runData } }) => status === 'pause' && String(runData?.taskId) === String(taskId),
+  )
+
+/** A node whose task has failed or is gone submits a new one. */
+async function withoutFailedTasks(document: WorkflowDocument) {
+  for (const { properties } of document.nodes) {
+    const { taskId, ...runData } = properties.runData ?? {}
+    if (!taskId || properties.status === 'success') continue
+    const task = await TaskService.get(taskId)
+    if (!task || task.status === 'fail') properties.runData = runData
+  }
+  return document
+}
