@@ -55,7 +55,7 @@ export default defineConfig({
         bridge: 'bridge/install.ts',
         main: 'app/index.html',
         splash: 'app/splash.html',
-        log: 'app/page/log.html',
+        window: 'app/window.html',
       },
     },
   },

@@ -1,9 +1,8 @@
 /** Makes the Vue application of a window, with what all of our templates may use. */
 import { createPinia } from 'pinia'
 import { createApp, type App, type Component } from 'vue'
-import { translate, waitLocaleReady, type TextKey } from './lang'
+import { translate, waitLocaleReady } from './lang'
 import { Dialog } from './lib/dialog'
-import Page from './layout/Page.vue'
 import './look.css'
 import { useSettingStore } from './setting/store'
 
@@ -36,7 +35,3 @@ export function show(app: App, content?: Promise<unknown>): Promise<void> {
   Object.assign(globalThis, { pageDrawn })
   return pageDrawn
 }
-
-/** Opens the page of a stand-alone window, which the host knows by `name`. */
-export const showWindowPage = (window: { name: string; title: TextKey; page: Component }) =>
-  show(createPageApp(Page, window))

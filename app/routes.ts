@@ -28,7 +28,7 @@ export const pages: AppPage[] = [
   {
     path: '/video',
     entry: entry(mdiAccountCircleOutline, 'nav.video'),
-    areas: ['soundGenerate'],
+    areas: ['soundGenerate', 'videoGen'],
     load: () => import('./page/video/Video.vue'),
   },
   {

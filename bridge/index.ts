@@ -4,6 +4,7 @@ import type { HostLink } from '../contract/link'
 import type { CallPageOption, MessageType } from '../contract/message'
 import type { AppEnv, PlatformName, ServerFunctionData, ServerInfo, ServerRecord } from '../contract/record'
 import type { DialogOption, Requests, SqlValue, ToastOption } from '../contract/request'
+import type { OpenOption, WindowData, WindowName } from '../contract/window'
 import type { PageEnv } from './env'
 import type { Worker } from './worker'
 
@@ -37,7 +38,8 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
         height: number,
         option?: Parameters<Requests['window:setSize']>[3],
       ) => ask('window:setSize', name, width, height, option),
-      windowOpen: (name: string, option?: Record<string, any>) => ask('window:open', name, option),
+      windowOpen: <Name extends WindowName>(name: Name, option: WindowData[Name] & OpenOption) =>
+        ask('window:open', name, option),
       windowHide: (name: string) => ask('window:hide', name),
       windowClose: (name: string) => ask('window:close', name),
       windowMove: (name: string, grip: Parameters<Requests['window:move']>[1]) => ask('window:move', name, grip),
@@ -169,6 +171,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       start: (server: ServerInfo) => ask('server:start', server),
       ping: (server: ServerInfo) => ask('server:ping', server),
       stop: (server: ServerInfo) => ask('server:stop', server),
+      listStarted: () => ask('server:listStarted'),
       cancel: (server: ServerInfo) => ask('server:cancel', server),
       deletes: (server: ServerInfo) => ask('server:deletes', server),
       config: (server: ServerInfo) => ask('server:config', server),
@@ -186,6 +189,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
           msg: faultText(error),
         })) as Answer<'server:callFunction'>,
       saveRecord: (record: ServerRecord) => ask('server:saveRecord', plain(record)),
+      changeRecord: (key: string, change: Partial<ServerRecord>) => ask('server:changeRecord', key, plain(change)),
       removeRecord: (key: string) => ask('server:removeRecord', key),
     },
 

@@ -2,7 +2,7 @@
 import type { HostLink } from '../contract/link'
 
 type Hook = (data?: any) => void
-type Listener = (data: any) => void
+export type Listener = (data: any) => void
 
 /** Answers by one of the two callbacks; a promise that fails counts as a failed call. */
 export type PageCallHandler = (

@@ -4,10 +4,19 @@ import type { HostLink } from '../contract/link'
 import type { MainProcessMessage, MessageData } from '../contract/message'
 import type { Result } from '../contract/record'
 import type { PageEnv } from './env'
-import type { PageApi, PageCallHandler } from './page'
+import type { Listener, PageApi, PageCallHandler } from './page'
 
 const own = <T>(table: Record<string, T> | undefined, name: string): T | undefined =>
   table && Object.hasOwn(table, name) ? table[name] : undefined
+
+/** A failure is the listener's own: the page hears of it as of any other that nobody caught. */
+function tell(listener: Listener | undefined, data: unknown) {
+  try {
+    listener?.(data)
+  } catch (error) {
+    reportError(error)
+  }
+}
 
 export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink, 'send'>) {
   return (message: MainProcessMessage) => {
@@ -17,15 +26,9 @@ export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink,
       case 'CALL_PAGE':
         return call(message.data, result => link.send(`event:callPage:${message.id}`, result), message)
       case 'CHANNEL':
-        return own(page.channel, message.data.channel)?.(message.data.data)
+        return tell(own(page.channel, message.data.channel), message.data.data)
       case 'BROADCAST':
-        for (const listener of own(page.broadcastListeners, message.data.type) ?? []) {
-          try {
-            listener(message.data.data)
-          } catch (error) {
-            console.error('Broadcast.Error', message.data.type, error)
-          }
-        }
+        for (const listener of own(page.broadcastListeners, message.data.type) ?? []) tell(listener, message.data.data)
         return
       default:
         console.warn('UnknownMainProcessMessage', JSON.stringify(message))

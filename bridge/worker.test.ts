@@ -82,7 +82,7 @@ async function startTwo(shell: Worker['shell']) {
 }
 
 const untilEnded = (pids: number[]) =>
-  expect.poll(() => pids.map(startOf), { timeout: 15_000, interval: 50 }).toEqual(['', ''])
+  expect.poll(() => pids.map(startOf).join(''), { timeout: 15_000, interval: 50 }).toBe('')
 
 test('a page works with files: texts, bytes, streams and lines, by data path too', async () => {
   const { file } = openPage().load()
@@ -186,12 +186,22 @@ test('programs of a page process that was killed end at once', async () => {
   await untilEnded(pids)
 })
 
+test('a page process ends when its host was killed while it started', async () => {
+  const host = `const { pid } = require('child_process').fork(${JSON.stringify(program)}, { execArgv: [] })
+    require('fs').writeSync(1, String(pid))
+    process.kill(process.pid, 'SIGKILL')`
+  const [pid] = await once(spawn(process.execPath, ['-e', host]).stdout, 'data')
+  await untilEnded([Number(pid)])
+})
+
 test('the next start ends what a killed host has left, but no later process of the same number', async () => {
   const [left, stranger] = [0, 1].map(() => spawn('sleep', ['60'], { detached: true }).pid!)
   const notes = join(notesFolder(appEnv.dataRoot), 'page-99')
   await mkdir(notes)
-  await writeFile(join(notes, String(left)), startOf(left))
-  await writeFile(join(notes, String(stranger)), 'earlier')
+  const note = (leader: number, start: string) =>
+    writeFile(join(notes, String(leader)), JSON.stringify({ leader, start, mark: 'none' }))
+  await note(left, startOf(left))
+  await note(stranger, 'earlier')
   await endLeftovers(appEnv.dataRoot)
   expect(startOf(left)).toBe('')
   expect(startOf(stranger)).not.toBe('')

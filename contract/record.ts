@@ -55,8 +55,28 @@ export interface ParamDefinition {
   min?: number
   max?: number
   step?: number
-  options?: any[]
+  options?: FieldOption[]
+  speakers?: Speaker[]
   [more: string]: any
+}
+
+export interface FieldOption {
+  value: string | number | boolean
+  label: string
+  disabled?: boolean
+}
+
+/** A voice that a model brings with it. */
+export interface Speaker {
+  name: string
+  title: string
+  langs?: string[]
+  tags?: string[]
+  /** Address of a small picture, and of a sample. */
+  cover?: string
+  preview?: string
+  /** Fields that only this speaker has. */
+  param?: ParamDefinition[]
 }
 
 export type ServerType = 'local' | 'localDir' | 'cloud' | 'remote' | 'api'

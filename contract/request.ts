@@ -13,6 +13,7 @@ import type {
   ServerRecord,
   UserRecord,
 } from './record'
+import type { OpenOption } from './window'
 
 export interface ConfigRequests {
   'config:all'(): Record<string, any>
@@ -118,7 +119,7 @@ export interface WindowRequests {
     option?: { includeMinimumSize?: boolean; center?: boolean },
   ): void
   'window:close'(name: string): void
-  'window:open'(name: string, option?: Record<string, any>): void
+  'window:open'(name: string, option?: OpenOption): void
   'window:hide'(name: string): void
   /** Follows the pointer while the user drags a page's title area. */
   'window:move'(name: string, grip: { mouseX: number; mouseY: number; width: number; height: number }): void
@@ -171,7 +172,10 @@ export interface ServerRequests {
   'server:isSupport'(server: ServerInfo): boolean
   'server:start'(server: ServerInfo): void
   'server:ping'(server: ServerInfo): boolean
+  /** Resolves once the server has ended. */
   'server:stop'(server: ServerInfo): void
+  /** The servers that were started and have not ended, each as it was started. */
+  'server:listStarted'(): ServerInfo[]
   'server:cancel'(server: ServerInfo): void
   'server:deletes'(server: ServerInfo): boolean
   'server:config'(server: ServerInfo): ServerConfigResult
@@ -183,6 +187,8 @@ export interface ServerRequests {
   ): Result
   /** The host is the one writer of the stored server list: pages and the HTTP API change it record by record. */
   'server:saveRecord'(record: ServerRecord): void
+  /** Answers the whole record; nothing when there is none of that key. */
+  'server:changeRecord'(key: string, change: Partial<ServerRecord>): ServerRecord | undefined
   'server:removeRecord'(key: string): void
 }
 

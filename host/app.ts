@@ -10,11 +10,12 @@ import { answer } from './channels'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { mainTranslate } from './lang'
+import { openPageWindow } from './page-windows'
 import { forceQuit } from './quit'
 import { windowByName } from './runtime'
 import { shell } from './services'
 import { loading, toast } from './toast'
-import { openPageWindow, WindowSizes } from './windows'
+import { mainSize } from './windows'
 
 /** Addresses come from packages and remote servers: anything but web and mail would start programs. */
 function checkedAddress(address: string) {
@@ -65,32 +66,32 @@ answer<AppRequests>({
 })
 
 answer<WindowRequests>({
-  'window:min': (_from, name) => windowByName(name)?.minimize(),
-  async 'window:max'(_from, name) {
-    const window = windowByName(name)
+  'window:min': (from, name) => windowByName(name, from)?.minimize(),
+  async 'window:max'(from, name) {
+    const window = windowByName(name, from)
     if (!window) return
     const state = await window.state()
     if (state === 'maximized' || state === 'fullscreen') {
       await window.restore()
       await window.center()
     } else {
-      await window.setMinimumSize(WindowSizes.minWidth, WindowSizes.minHeight)
+      await window.setMinimumSize(mainSize.width, mainSize.height)
       await window.maximize()
     }
   },
-  async 'window:setSize'(_from, name, width, height, option) {
-    const window = windowByName(name)
+  async 'window:setSize'(from, name, width, height, option) {
+    const window = windowByName(name, from)
     const size = { width: Math.trunc(Number(width)), height: Math.trunc(Number(height)) }
     if (!window || !(size.width > 0 && size.height > 0)) return
     if (option?.includeMinimumSize ?? true) await window.setMinimumSize(size.width, size.height)
     await window.setBounds(size)
     if (option?.center ?? true) await window.center()
   },
-  'window:close': async (_from, name) => void (await windowByName(name)?.close()),
+  'window:close': async (from, name) => void (await windowByName(name, from)?.close()),
   'window:open': (_from, name, option) => openPageWindow(name || 'main', option),
-  'window:hide': (_from, name) => windowByName(name)?.hide(),
-  async 'window:move'(_from, name, { mouseX, mouseY, width, height }) {
-    const window = windowByName(name)
+  'window:hide': (from, name) => windowByName(name, from)?.hide(),
+  async 'window:move'(from, name, { mouseX, mouseY, width, height }) {
+    const window = windowByName(name, from)
     if (!window) return
     const { x, y } = await desktop.pointer()
     await window.setBounds({ x: Math.round(x - mouseX), y: Math.round(y - mouseY), width, height })

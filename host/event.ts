@@ -26,11 +26,11 @@ export function send<T extends MessageType>(
 
 export function broadcast(type: string, data: unknown = {}, option: BroadcastOption = {}) {
   const { limit = false, scopes = [], pages = [] } = option
-  const targets = pages.length
+  const targets: Target[] = pages.length
     ? pages
     : [
         ...(!limit || scopes.includes('main') ? ['main'] : []),
-        ...(!limit || scopes.includes('pages') ? runtime.windows.keys() : []),
+        ...(!limit || scopes.includes('pages') ? runtime.windows.map(({ window }) => window) : []),
       ]
   for (const target of targets) send(target, 'BROADCAST', { type, data })
 }

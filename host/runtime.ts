@@ -1,13 +1,22 @@
 /** The windows that are open. */
 import type { DesktopWindow } from '../shell/types'
 
+export interface OpenWindow {
+  name: string
+  window: DesktopWindow
+  /** What its page was told to show. */
+  data: object
+}
+
 export const runtime: {
   mainWindow: DesktopWindow | null
-  /** The page windows by name; the main window is not among them. */
-  windows: Map<string, DesktopWindow>
-} = { mainWindow: null, windows: new Map() }
+  /** The stand-alone windows, the newest last. Several can have the same name. */
+  windows: OpenWindow[]
+} = { mainWindow: null, windows: [] }
 
-/** An empty name means the main window. */
-export function windowByName(name: string | null | undefined): DesktopWindow | null {
-  return (!name || name === 'main' ? runtime.mainWindow : runtime.windows.get(name)) ?? null
+/** An empty name means the main window. Of several with the name, the one that asks means itself. */
+export function windowByName(name: string | null | undefined, from: DesktopWindow | null = null): DesktopWindow | null {
+  if (!name || name === 'main') return runtime.mainWindow
+  const named = runtime.windows.filter(entry => entry.name === name).map(({ window }) => window)
+  return named.find(window => window === from) ?? named.at(-1) ?? null
 }

@@ -1,33 +1,25 @@
-/** The application's windows: splash, main window, and the page windows that open by name. */
+/** The splash and the main window. */
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
-import type { DesktopWindow, WindowOptions } from '../shell/types'
+import type { DesktopWindow } from '../shell/types'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { send } from './event'
-import { mainTranslate } from './lang'
 import { log } from './log'
 import { end, refuseWhileServersRun, runtimeFlags } from './quit'
 import { runtime } from './runtime'
 import { resetRunningServerCount } from './server/registry'
 import { toast } from './toast'
 
-export const WindowSizes = {
-  minWidth: 1200,
-  minHeight: 700,
-  initWidth: 1200,
-  initHeight: 700,
-  logWidth: 800,
-  logHeight: 600,
-}
+/** The main window opens in its least size. */
+export const mainSize = { width: 1200, height: 700 }
 
 /** How long the splash stays above the main window that has just appeared. */
 const splashFarewell = 1000
 /** How long the reason is to be read before the application ends, when the main window cannot be shown. */
 const failureFarewell = 6000
 
-const pageLocation = (name: string) => join(appEnv.appRoot, 'dist', `${name}.html`)
-const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
+export const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
 
 /** Calls what the page has registered for an event of its window; a page without that hook is not disturbed. */
 export async function executePageHook(window: DesktopWindow, name: string, data?: unknown) {
@@ -39,7 +31,7 @@ export async function executePageHook(window: DesktopWindow, name: string, data?
 }
 
 /** Tells the page who it is and where the application's folders are. */
-const ready = (name: string) => send(name, 'APP_READY', { name, AppEnv: appEnv })
+export const ready = (window: DesktopWindow, name: string) => send(window, 'APP_READY', { name, AppEnv: appEnv })
 
 /** Until the main window's page has loaded for the first time, the window appears by itself and not before. */
 let opening = true
@@ -51,13 +43,12 @@ export async function createMainWindow() {
   const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
 
   const main = await desktop.openWindow({
-    page: pageLocation('index'),
+    page: join(appEnv.appRoot, 'dist', 'index.html'),
     title: AppConfig.title,
     icon: icon(),
-    width: WindowSizes.initWidth,
-    height: WindowSizes.initHeight,
-    minWidth: WindowSizes.minWidth,
-    minHeight: WindowSizes.minHeight,
+    ...mainSize,
+    minWidth: mainSize.width,
+    minHeight: mainSize.height,
     bridge: true,
     show: false,
     opens: 'https',
@@ -80,7 +71,7 @@ export async function createMainWindow() {
     // What the page of before a reload had counted blocks no quit.
     resetRunningServerCount()
     await main.show()
-    ready('main')
+    ready(main, 'main')
     if (opening) setTimeout(closeSplash, splashFarewell)
     opening = false
   })
@@ -100,67 +91,4 @@ export async function showMainWindow() {
   if ((await main.state()) === 'minimized') await main.restore()
   await main.show()
   await main.focus()
-}
-
-interface PageWindow {
-  options(option: any): Omit<WindowOptions, 'page' | 'bridge' | 'opens'>
-  /** An open window of this name is closed first, since it shows something else. */
-  replace?: boolean
-  /** Runs when the page has loaded for the first time. */
-  opened?(window: DesktopWindow, option: any): Promise<void>
-}
-
-/** The page windows by name; the page of each is `page/<name>`. */
-const pageWindows: Record<string, PageWindow> = {
-  log: {
-    options: () => ({
-      title: mainTranslate('page.log.title'),
-      width: WindowSizes.logWidth,
-      height: WindowSizes.logHeight,
-      minWidth: WindowSizes.logWidth,
-      minHeight: WindowSizes.logHeight,
-    }),
-    replace: true,
-    async opened(window, { log: path }) {
-      await window.run(`{ const hand = () =>
-        globalThis.__logInit ? __logInit({ log: ${JSON.stringify(path)} }) : setTimeout(hand, 100); hand() }`)
-    },
-  },
-}
-
-/** Opens the named window, or brings it forward; answers when its page has loaded. */
-export async function openPageWindow(name: string, option: Record<string, any> = {}) {
-  if (!Object.hasOwn(pageWindows, name)) throw new Error(`No window named "${name}"`)
-  const definition = pageWindows[name]
-  const open = runtime.windows.get(name)
-  if (open && !definition.replace) {
-    await open.show()
-    await open.focus()
-    await open.setParent(runtime.mainWindow)
-    return
-  }
-  if (open) {
-    runtime.windows.delete(name)
-    await open.destroy()
-  }
-  const window = await desktop.openWindow({
-    icon: icon(),
-    ...definition.options(option),
-    page: pageLocation(`page/${name}`),
-    bridge: true,
-    opens: 'web',
-  })
-  runtime.windows.set(name, window)
-  window.on('closed', () => {
-    if (runtime.windows.get(name) === window) runtime.windows.delete(name)
-  })
-  await new Promise<void>((resolve, reject) => {
-    window.on('loaded', () => {
-      ready(name)
-      resolve()
-    })
-    window.on('failed', reason => reject(new Error(reason)))
-  })
-  await window.focus()
-  await definition.opened?.(window, option)
 }

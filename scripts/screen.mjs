@@ -1,24 +1,41 @@
 /** A virtual display with a small window manager, for machines without one and for tests. */
 import { spawn } from 'node:child_process'
+import { randomBytes, randomUUID } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 
 /** Runs the program until the input closes: at our wish, or because this process has ended, however that came. */
-const script = '"$@" & exec 3>&-; cat; kill $!'
+const script = '"$@" & exec 3>&-; cat; kill $!; rm -f "$XAUTHORITY"'
 
-function accompany(program, args, env = {}) {
+function accompany(program, args, env) {
   const stdio = ['pipe', 'ignore', 'ignore', 'pipe']
   // In a group of its own, so that Ctrl+C reaches only the application, which ends in order.
   return spawn('sh', ['-c', script, 'sh', program, ...args], { stdio, detached: true, env: { ...process.env, ...env } })
 }
 
-/** @returns {Promise<{ env: { DISPLAY: string }, end(): void }>} */
+/** Writes the key to a display: only who can read the file may see and operate what is shown there. */
+function writeKey() {
+  const file = join(tmpdir(), `velmora-display-${randomUUID()}`)
+  const field = content => [Buffer.from([0, content.length]), content]
+  const anyAddress = Buffer.from([255, 255, 0, 0])
+  const anyDisplay = Buffer.from([0, 0])
+  const key = [...field(Buffer.from('MIT-MAGIC-COOKIE-1')), ...field(randomBytes(16))]
+  writeFileSync(file, Buffer.concat([anyAddress, anyDisplay, ...key]), { mode: 0o600, flag: 'wx' })
+  return file
+}
+
+/** @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, end(): void }>} */
 export async function virtualScreen() {
-  const server = accompany('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-noreset'])
+  const XAUTHORITY = writeKey()
+  const options = ['-auth', XAUTHORITY, '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-noreset']
+  const server = accompany('Xvfb', ['-displayfd', '3', ...options], { XAUTHORITY })
   const number = await new Promise((resolve, reject) => {
     server.stdio[3].once('data', data => resolve(String(data).trim()))
     server.stdio[3].once('end', () => reject(new Error('The virtual display did not start')))
     server.once('error', reject)
   })
-  const env = { DISPLAY: `:${number}` }
+  const env = { DISPLAY: `:${number}`, XAUTHORITY }
   const manager = accompany('openbox', [], env)
   return {
     env,

@@ -2,10 +2,10 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { endGroup, isSameGroup, killGroup, lives, mark, startOf, windows } from './group'
+import { endGroup, killGroup, lives, newMark, startOf, windows, type Group } from './group'
 
-/** When each group's leader began. A group stays here as long as anything of it runs, even without its leader. */
-const running = new Map<number, string>()
+/** By the leader's number. A group stays here as long as anything of it runs, even without its leader. */
+const running = new Map<number, Group>()
 
 let notes: string | null = null
 
@@ -13,28 +13,29 @@ let notes: string | null = null
 export function noteChildrenIn(folder: string) {
   mkdirSync(folder, { recursive: true })
   notes = folder
-  for (const [leader, start] of running) note(leader, start)
+  for (const group of running.values()) note(group)
 }
 
 export function startChild(command: string, args: string[], option: SpawnOptions): ChildProcess {
-  const env = { ...process.env, ...option.env, ...mark }
+  const { mark, markedEnv } = newMark()
+  const env = { ...process.env, ...option.env, ...markedEnv }
   const child = spawn(command, args, { ...option, env, detached: !windows, windowsHide: true })
   const leader = child.pid
   if (!leader) return child
-  const start = windows ? '' : startOf(leader)
-  running.set(leader, start)
-  note(leader, start)
+  const group = { leader, start: windows ? '' : startOf(leader), mark }
+  running.set(leader, group)
+  note(group)
   child.once('exit', () => {
-    if (windows || !lives(leader)) forget(leader)
+    if (windows || !lives(group)) forget(leader)
   })
   return child
 }
 
 /** Ends a program with everything it started, also when only the latter still runs. */
 export async function endChild(leader: number, patience?: number) {
-  const start = running.get(leader)
-  if (start === undefined) return
-  const answer = windows || isSameGroup(leader, start) ? await endGroup(leader, patience) : undefined
+  const group = running.get(leader)
+  if (!group) return
+  const answer = await endGroup(group, patience)
   forget(leader)
   return answer
 }
@@ -44,16 +45,16 @@ export async function endChildren() {
 }
 
 process.on('exit', () => {
-  for (const [leader, start] of running) {
-    if (windows || isSameGroup(leader, start)) killGroup(leader)
-    forget(leader)
+  for (const group of running.values()) {
+    killGroup(group)
+    forget(group.leader)
   }
 })
 
-function note(leader: number, start: string) {
+function note(group: Group) {
   if (!notes || windows) return
   try {
-    writeFileSync(join(notes, String(leader)), start)
+    writeFileSync(join(notes, String(group.leader)), JSON.stringify(group))
   } catch {
     // A full disk does not keep programs from running.
   }

@@ -134,8 +134,13 @@ test('a followed text gives its last lines, then each new one once it is complet
   appendFileSync(path, 'half')
   appendFileSync(path, ' done\nnext')
   await until(4)
+  appendFileSync(path, '\r10 %\r20 %')
+  await until(5)
   watcher.stop()
-  expect(seen.slice(3)).toEqual([{ num: 10, text: 'half done' }])
+  expect(seen.slice(3)).toEqual([
+    { num: 10, text: 'half done' },
+    { num: 11, text: '20 %' },
+  ])
   await expect(file.watchText('', () => {})).rejects.toThrow('path is empty')
 })
 

@@ -2,7 +2,7 @@
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noteChildrenIn } from './children'
-import { endGroup, isSameGroup } from './group'
+import { endGroup, type Group } from './group'
 
 export const notesFolder = (dataRoot: string) => join(dataRoot, 'running')
 
@@ -20,9 +20,18 @@ export async function endNoted(folder: string) {
     entries.map(async entry => {
       const path = join(folder, entry.name)
       if (entry.isDirectory()) return endNoted(path)
-      const start = await readFile(path, 'utf8').catch(() => '')
-      if (start && isSameGroup(Number(entry.name), start)) await endGroup(Number(entry.name), 3000)
+      const group = await readGroup(path)
+      if (group) await endGroup(group, 3000)
     }),
   )
   await rm(folder, { recursive: true, force: true })
+}
+
+/** A crash may have cut the note short. */
+async function readGroup(path: string): Promise<Group | null> {
+  try {
+    return JSON.parse(await readFile(path, 'utf8'))
+  } catch {
+    return null
+  }
 }

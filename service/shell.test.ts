@@ -66,16 +66,19 @@ test('an end by signal counts as success only after a stop, and never where only
   }
 })
 
-test('a stopped program takes with it what it has started, in the background too', async () => {
+test('a stopped program takes with it what it has started, in the background and in sessions of their own too', async () => {
   const pids = await new Promise<number[]>(resolve =>
-    shell.spawnShell(`sleep 60 & echo $! $$; ${node} -e 'setInterval(() => {}, 1000)'; wait`, {
-      stdout: async (text, program) => {
-        await program.stop()
-        resolve(text.trim().split(' ').map(Number))
+    shell.spawnShell(
+      `sleep 60 & a=$!; setsid sleep 60 & echo $a $! $$; ${node} -e 'setInterval(() => {}, 1000)'; wait`,
+      {
+        stdout: async (text, program) => {
+          await program.stop()
+          resolve(text.trim().split(' ').map(Number))
+        },
       },
-    }),
+    ),
   )
-  expect(pids.map(isRunning)).toEqual([false, false])
+  expect(pids.map(isRunning)).toEqual([false, false, false])
 })
 
 test('a program that ends does not wait for what it leaves behind, which ends with us', async () => {

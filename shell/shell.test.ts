@@ -31,7 +31,7 @@ beforeAll(async () => {
     `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
   )
   screen = await virtualScreen()
-  process.env.DISPLAY = screen.env.DISPLAY
+  Object.assign(process.env, screen.env)
   const launch = await launchBrowser({
     splash: { page, width: 600, height: 350 },
     profile: join(folder, 'browser'),

@@ -10,9 +10,10 @@ export interface Seen {
 /** Key codes of the virtual display. */
 export const keys = { control: 37, shift: 50, escape: 9, delete: 119, n: 57, t: 28 }
 
-export async function openDisplay(name: string) {
+export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.ProcessEnv) {
+  process.env.XAUTHORITY = XAUTHORITY
   const { client: X, screen } = await new Promise<{ client: any; screen: any[] }>((resolve, reject) =>
-    x11.createClient({ display: name }, (error, display) => (error ? reject(error) : resolve(display))),
+    x11.createClient({ display }, (error, display) => (error ? reject(error) : resolve(display))),
   )
   X.on('error', () => {}) // windows vanish while they are looked at
   const root = screen[0].root

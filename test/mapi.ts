@@ -40,6 +40,8 @@ if (!given) {
   })
 }
 db.init()
+// Browsers have it; here the test run hears of what nobody caught.
+globalThis.reportError ??= error => void Promise.reject(error)
 
 /** What crosses to another process arrives as a copy. */
 const crossing = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

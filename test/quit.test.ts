@@ -36,7 +36,7 @@ const ways: Record<string, (application: Application) => Promise<unknown>> = {
     await page.evaluate(() => void $mapi.app.quit()).catch(() => {}) // the page goes before it can answer
   },
   async 'the window manager'(application) {
-    const display = await openDisplay(application.env.DISPLAY!)
+    const display = await openDisplay(application.env)
     await display.close((await display.windows())[0]!)
     display.end()
   },
@@ -65,7 +65,10 @@ test('a task goes on after every quit, in its turn, and the next start waits for
     await quit(application)
     application = await start()
     expect(await ended).toEqual([name === 'a signal' ? 143 : 0, null])
+    const helper = Number(runs()[count - 1].split(' ')[1])
+    expect(() => process.kill(helper, 0)).toThrow('ESRCH')
   }
+  expect(new Set(runs().map(run => run.split(' ')[0])).size).toBe(1)
   writeFileSync(join(folder, 'go'), '')
   const page = await application.page('index')
   const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)

@@ -32,7 +32,7 @@ beforeAll(async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = String(await once(bus.stdout!, 'data')).trim()
 
   screen = await virtualScreen()
-  display = await openDisplay(screen.env.DISPLAY)
+  display = await openDisplay(screen.env)
 })
 
 afterAll(async () => {

@@ -21,7 +21,7 @@ beforeAll(async () => {
   application = await startApplication({ userData })
   page = await application.page('index')
   await application.post('server/install', { path: resolve('test/packages/parrot') })
-  await page.getByRole('link', { name: 'Digital Human' }).click()
+  await page.getByRole('link', { name: 'Digital Human', exact: true }).click()
 })
 afterAll(async () => {
   await application?.stop()

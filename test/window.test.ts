@@ -21,8 +21,9 @@ afterAll(() => application?.stop())
 test('language and theme change at once in every window, and hold after a reload', async () => {
   const file = join(application.userData, 'some.log')
   writeFileSync(file, 'first line\n')
-  await page.evaluate(log => $mapi.app.windowOpen('log', { log }), file)
-  const log = await application.page('page/log')
+  // Quick clicks open one window.
+  await page.evaluate(log => Promise.all([1, 2, 3].map(() => $mapi.app.windowOpen('log', { log }))), file)
+  const log = await application.page('log')
   await log.getByText('first line').waitFor()
   await log.getByText('自动滚动').waitFor()
 
@@ -47,6 +48,17 @@ test('every entry of the navigation leads to a page that works', async () => {
   expect(await page.evaluate(() => __test.getErrors())).toEqual([])
 })
 
+test('what fails when the host tells the page something is noted and logged', async () => {
+  await page.evaluate(() => {
+    const channel = __page.createChannel(() => {
+      throw new Error('no luck')
+    })
+    return $mapi.event.send('main', 'CHANNEL', { channel, data: {} })
+  })
+  await expect.poll(() => page.evaluate(() => __test.getErrors())).toEqual(['Uncaught Error: no luck'])
+  await page.evaluate(() => __test.clearErrors())
+})
+
 test('a form that lacks something says so in the title bar', async () => {
   await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
   await page.getByRole('button', { name: 'Submit Task' }).click()
@@ -64,6 +76,7 @@ test('closing the window asks first', async () => {
 
   await close()
   const ended = once(application.host, 'exit')
-  await page.getByRole('button', { name: 'Exit', exact: true }).click()
+  const exit = page.getByRole('button', { name: 'Exit', exact: true })
+  await exit.click().catch(() => {}) // the window goes before the click has been answered
   expect(await ended).toEqual([0, null])
 })

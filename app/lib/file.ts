@@ -23,6 +23,8 @@ export const FileUtil = {
   },
 }
 
+export const isWebAddress = (text: string) => /^https?:\/\//i.test(text)
+
 /** What a page plays or shows: an address stays as it is, a plain path becomes one. */
 export function mediaAddress(source: string | null | undefined): string {
   if (!source) return ''

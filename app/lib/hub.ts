@@ -1,9 +1,8 @@
 /** Result files: kept in the file hub, and removed from it with the last record that names them. */
 import { faultText } from '../../contract/fault'
 import type { ParamDefinition } from '../../contract/record'
+import { isWebAddress } from './file'
 import { isRecord } from './object'
-
-const isWebAddress = (text: string) => /^https?:\/\//i.test(text)
 
 /** Answers the hub path of the file that a text names; a text that names none comes back as it is. */
 export async function hubSaveOneFile<T>(value: T): Promise<T | string> {

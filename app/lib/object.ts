@@ -1,6 +1,7 @@
 /** Copies and merges of plain data. */
-export const isRecord = (value: unknown): value is Record<string, any> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+import { isRecord } from '../../contract/data'
+
+export { isRecord }
 
 export const ObjectUtil = {
   /** A deep copy of what JSON carries. */

@@ -2,6 +2,7 @@
 import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
+import { FileUtil, isWebAddress } from './file'
 import { isRecord } from './object'
 
 interface SelectOption {
@@ -10,7 +11,7 @@ interface SelectOption {
   multiple?: boolean
 }
 
-/** Nothing when the user cancels. The system's dialog may let other files through, so check what comes back. */
+/** Nothing when the user cancels, or has typed the name of a file of another kind. */
 export async function selectNativeFile(option: SelectOption & { multiple: true }): Promise<string[] | undefined>
 export async function selectNativeFile(option?: SelectOption): Promise<string | undefined>
 export async function selectNativeFile({ extensions = [], multiple = false }: SelectOption = {}) {
@@ -19,9 +20,28 @@ export async function selectNativeFile({ extensions = [], multiple = false }: Se
       filters: extensions.length ? [{ name: translate('hint.fileTypes'), extensions }] : [],
       properties: multiple ? ['multiSelections'] : [],
     })
-    return chosen?.length ? chosen : undefined
+    const files = chosen?.length ? [chosen].flat() : []
+    const accepted = files.filter(file => !extensions.length || extensions.includes(FileUtil.getExt(file)))
+    if (accepted.length < files.length)
+      Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
+    if (accepted.length) return multiple ? accepted : accepted[0]
   } catch (error) {
     Dialog.tipError(translate('error.selectFileFailed', { error: faultText(error) }))
+  }
+}
+
+/** Saves a copy of a file, or what a web address leads to, where the user says; the dialog proposes `name`. */
+export async function saveFileAs(source: string, name: string) {
+  try {
+    const target = await $mapi.file.openSave({ defaultPath: name })
+    if (!target) return
+    const isDistant = isWebAddress(source)
+    const file = isDistant ? await $mapi.file.download(source) : source
+    // The dialog has asked whether another file may go.
+    await $mapi.file.copy(file, target, { overwrite: true }).finally(() => isDistant && $mapi.file.deletes(file))
+    Dialog.tipSuccess(translate('msg.fileSavedTo', { path: target }))
+  } catch (error) {
+    Dialog.tipError(translate('error.saveFileFailed', { error: faultText(error) }))
   }
 }
 

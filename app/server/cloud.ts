@@ -1,6 +1,7 @@
 /** The model servers and avatar clips that the signed-in account may use in the cloud. */
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { recordOf, textOf } from '../../contract/data'
 import { faultText } from '../../contract/fault'
 import { sleep } from '../lib/wait'
 import { serverContentHtml } from './label'
@@ -26,15 +27,22 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
   const videoTemplateRecords = ref<CloudVideoTemplate[]>([])
 
   async function refresh() {
-    const list: Omit<CloudServerRecord, 'key'>[] = (await post('server/all')).records
-    records.value = list.map(server => ({
-      ...server,
-      key: generateServerKey(server as CloudServerRecord),
-      status: EnumServerStatus.RUNNING,
-      type: 'cloud',
-      autoStart: true,
-      runtime: { functions: Object.keys(server.functions ?? {}), content: serverContentHtml(server) },
-    })) as CloudServerRecord[]
+    const list: Record<string, any>[] = (await post('server/all')).records
+    records.value = list.map(server => {
+      const { name, version } = { name: textOf(server.name), version: textOf(server.version) }
+      return {
+        ...server,
+        key: generateServerKey({ name, version }),
+        name,
+        version,
+        title: textOf(server.title, name),
+        status: EnumServerStatus.RUNNING,
+        type: 'cloud',
+        autoStart: true,
+        functions: recordOf(server.functions),
+        runtime: { functions: Object.keys(recordOf(server.functions)), content: serverContentHtml(server) },
+      }
+    })
   }
 
   /** Without network or account there are no cloud servers; whoever waits for them goes on all the same. */

@@ -1,21 +1,87 @@
 /** What a model server says about itself and its functions: the forms take their parameters from it. */
+import { recordOf, recordsOf, textOf } from '../../contract/data'
+import { functionNames, readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { useServerStore } from './store'
 import type { AnyServerRecord, CloudServerRecord } from './record'
 
+export interface ServerWorkflow {
+  key: string
+  title: string
+  description: string
+  /** The function that it runs as. */
+  biz: string
+  /** The user has changed it. */
+  hasUserConfig: boolean
+  param: ParamDefinition[]
+}
+
+export interface ServerFunction {
+  /** HTML from outside; so in the others. */
+  content: string
+  param: ParamDefinition[]
+  workflows: ServerWorkflow[]
+}
+
 export interface ServerConfig {
-  /** HTML from outside. */
-  content?: string
-  functions?: Record<string, { content?: string; param?: ParamDefinition[]; workflows?: any[] }>
+  content: string
+  functions: Record<string, ServerFunction>
   /** The address of the server's own pages, while it has any. */
-  httpUrl?: string | null
-  [more: string]: any
+  httpUrl: string
+  workflows: ServerWorkflow[]
+  general: GeneralModel[]
+}
+
+export interface GeneralModel {
+  name: string
+  title: string
+  description: string
+  param: ParamDefinition[]
+  result: { name: string; title: string; type: string }[]
 }
 
 /** A record of the cloud says it itself; any other server is asked, and may refuse. */
 export async function readServerConfig(record: AnyServerRecord): Promise<ServerConfig> {
-  if (record.type === 'cloud') return record as CloudServerRecord
+  if (record.type === 'cloud') return configOf(record as CloudServerRecord)
   const { code, msg, data } = await $mapi.server.config(await useServerStore().serverInfo(record))
   if (code !== 0) throw new Error(msg)
-  return data ?? {}
+  return configOf(data)
 }
+
+/** The answer of a server, of which any part may be missing or of another type. */
+function configOf(data: unknown): ServerConfig {
+  const { content, functions, httpUrl, workflows, general } = recordOf(data)
+  const about = (name: string) => recordOf(recordOf(functions)[name])
+  return {
+    content: textOf(content),
+    httpUrl: textOf(httpUrl),
+    functions: Object.fromEntries(functionNames(functions).map(name => [name, readFunction(about(name))])),
+    workflows: recordsOf(workflows).map(readWorkflow),
+    general: recordsOf(general).map(({ name, title, description, param, result }) => ({
+      name: textOf(name),
+      title: textOf(title, textOf(name)),
+      description: textOf(description),
+      param: readFields(param),
+      result: recordsOf(result).map(one => ({
+        name: textOf(one.name),
+        title: textOf(one.title, textOf(one.name)),
+        type: textOf(one.type),
+      })),
+    })),
+  }
+}
+
+const readFunction = ({ content, param, workflows }: Record<string, unknown>): ServerFunction => ({
+  content: textOf(content),
+  param: readFields(param),
+  workflows: recordsOf(workflows).map(readWorkflow),
+})
+
+const readWorkflow = ({ key, title, description, biz, hasUserConfig, param }: Record<string, unknown>) => ({
+  key: textOf(key),
+  title: textOf(title, textOf(key)),
+  description: textOf(description),
+  biz: textOf(biz),
+  hasUserConfig: hasUserConfig === true,
+  param: readFields(param),
+})

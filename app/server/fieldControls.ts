@@ -23,7 +23,11 @@ export const fieldControls: Record<string, Control> = {
       ...bounds(field, value, [-Infinity, Infinity]),
     },
   ],
-  select: ({ placeholder, options = [] }) => [ElSelect, { placeholder, options }],
+  select: ({ placeholder, options = [] }) => [
+    ElSelect,
+    // Where "" is a choice, it is shown as one.
+    { placeholder, options, emptyValues: options.some(({ value }) => value === '') ? [null, undefined] : undefined },
+  ],
   /** The ids of several cards can be typed; Enter takes them. */
   gpuSelector: ({ placeholder, options = [] }) => [
     ElSelect,

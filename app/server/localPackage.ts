@@ -1,71 +1,30 @@
 /** Reads the `config.json` of a model package that lies anywhere on disk. No code of the package is run. */
 import { AppConfig } from '../../contract/config'
 import { Fault, faultText } from '../../contract/fault'
+import { PackageFault, packageRecord, readPackageConfig } from '../../contract/model-package'
 import type { ServerInfo, ServerRecord } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
 import { envFlag } from '../lib/envFlag'
-import { isRecord } from '../lib/object'
 import { VersionUtil } from '../lib/version'
 import { useServerStore } from './store'
-import { generateServerKey, isCloudName } from './record'
-
-const fieldTypes = {
-  name: 'string',
-  version: 'string',
-  title: 'string',
-  description: 'string',
-  deviceDescription: 'string',
-  serverRequire: 'string',
-  platformName: 'string',
-  platformArch: 'string',
-  entry: 'string',
-  functions: 'string[]',
-  settings: 'object[]',
-  setting: 'object',
-  ziruVizuva: 'object',
-}
-
-function isOfType(value: unknown, type: string): boolean {
-  if (type.endsWith('[]')) return Array.isArray(value) && value.every(item => isOfType(item, type.slice(0, -2)))
-  return type === 'object' ? isRecord(value) : typeof value === type
-}
 
 /** The package as a server that can be added. What is wrong with it is thrown as a text for the user. */
 export async function readLocalPackage(path: string): Promise<ServerRecord> {
   const [, folder] = /^(.*)[/\\]config\.json$/.exec(path) ?? []
   if (!folder) throw new Fault(translate('error.modelDirIdentifyFailed'))
-  const config = await readConfig(path)
-  const wrong = Object.entries(fieldTypes).find(([field, type]) =>
-    config[field] ? !isOfType(config[field], type) : field === 'name',
-  )
-  if (wrong) throw new Fault(translate('error.modelConfigField', { path, field: wrong[0], type: wrong[1] }))
-  if (isCloudName(config.name)) throw new Fault(translate('error.modelNameReserved', { path, name: config.name }))
-  // Tasks find their server by name and version, so it always has one.
-  const { name, version } = { name: config.name, version: config.version || '1.0.0' }
-  return {
-    key: generateServerKey({ name, version }),
-    name,
-    title: config.title || name,
-    version,
-    type: 'localDir',
-    autoStart: config.entry === '__ZiruVizuva__',
-    functions: config.functions || [],
-    localPath: folder,
-    settings: config.settings || [],
-    setting: config.setting || {},
-    config,
-  }
-}
-
-async function readConfig(path: string): Promise<Record<string, any>> {
   try {
     const text = await $mapi.file.read(path)
     if (text === null) throw new Fault(translate('error.fileNotFound'))
-    const config = JSON.parse(text)
-    return isRecord(config) ? config : {}
+    return packageRecord(readPackageConfig(text), { type: 'localDir', localPath: folder })
   } catch (error) {
-    throw new Fault(translate('error.modelConfigUnreadable', { path, reason: faultText(error) }))
+    throw new Fault(packageProblem(path, error))
   }
+}
+
+/** What is wrong with the `config.json`, in the user's words. */
+export function packageProblem(path: string, error: unknown): string {
+  if (error instanceof PackageFault) return translate(error.key, { path, ...error.params })
+  return translate('error.modelConfigUnreadable', { path, reason: faultText(error) })
 }
 
 /** Such as "__ANY__". */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { describeValues, fillFields, firstMissing, newFields, valuesOf } from './paramForm'
 
@@ -54,4 +55,27 @@ test('values are printed as tags, the long ones in a row of their own', () => {
   ])
   const long = describeValues({ a: 'x'.repeat(20), b: 'x'.repeat(21), c: 'x\ny' })
   expect(long.map(({ isLong }) => isLong)).toEqual([false, true, true])
+})
+
+test('of the fields that a package defines only known members of the right type reach the page', () => {
+  const node = { __v_isVNode: true, type: 'img', props: { onerror: 'x' } }
+  const read = readFields([
+    {
+      name: 'a',
+      type: 'radio',
+      title: node,
+      innerHTML: 'x',
+      options: [{ value: 1, innerHTML: 'x' }, { value: node }, 'x'],
+    },
+    { name: 'b', type: 'slider', min: '5', max: {}, sliderMarks: { 5: node, 7: 'seven' } },
+    { name: 'c', type: 'speaker', speakers: [{ name: 'polly', title: node, langs: 'en', onclick: 'x' }] },
+    { title: 'without a name' },
+    node,
+  ])
+  const speaker = { name: 'polly', title: 'polly', langs: [], tags: [], cover: '', preview: '', param: [] }
+  expect(read).toEqual([
+    { name: 'a', type: 'radio', title: '', options: [{ value: 1, label: '1', disabled: false }] },
+    { name: 'b', type: 'slider', title: 'b', min: 5, max: undefined, sliderMarks: { 5: '', 7: 'seven' } },
+    { name: 'c', type: 'speaker', title: 'c', speakers: [speaker] },
+  ])
 })

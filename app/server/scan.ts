@@ -1,51 +1,34 @@
 /** Model packages in the data root's `model` folder. */
+import { packageRecord, readPackageConfig } from '../../contract/model-package'
 import type { ServerRecord } from '../../contract/record'
-import { generateServerKey, isCloudName } from './record'
+import { packageProblem } from './localPackage'
 
-export async function scanModelFolder(): Promise<ServerRecord[]> {
+/** The packages of the model folder and of the given servers; and what is wrong with those that can't be read. */
+export async function scanPackages(servers: ServerRecord[]) {
+  const folders = await $mapi.file.list('model', { isDataPath: true })
+  const places = [
+    ...folders.map(({ name }) => ({ type: 'local' as const, localPath: `model/${name}`, folder: name })),
+    ...servers.flatMap(({ type, localPath }) => (type === 'localDir' ? { type, localPath, folder: '' } : [])),
+  ]
   const found: ServerRecord[] = []
-  for (const { name: folder } of await $mapi.file.list('model', { isDataPath: true })) {
-    const config = await readConfig(`model/${folder}/config.json`)
-    if (!config) continue
-    const name = String(config.name || folder)
-    const version = String(config.version || '1.0.0')
-    if (isCloudName(name)) {
-      void $mapi.log.error('Server.Scan.NameNotAllowed', { folder, name })
-      continue
+  const problems: string[] = []
+  for (const { type, localPath, folder } of places) {
+    const path = `${localPath}/config.json`
+    const text = await $mapi.file.read(path, { isDataPath: type === 'local' }).catch(() => null)
+    if (text === null) continue
+    try {
+      found.push(packageRecord(readPackageConfig(text), { type, localPath }, folder))
+    } catch (error) {
+      problems.push(packageProblem(path, error))
     }
-    found.push({
-      key: generateServerKey({ name, version }),
-      name,
-      title: config.title || folder,
-      version,
-      type: 'local',
-      autoStart: config.entry === '__ZiruVizuva__',
-      functions: config.functions || [],
-      localPath: `model/${folder}`,
-      settings: config.settings || [],
-      setting: config.setting || {},
-      config,
-    })
   }
-  return found
+  return { found, problems }
 }
 
-async function readConfig(path: string): Promise<Record<string, any> | null> {
-  try {
-    return JSON.parse((await $mapi.file.read(path, { isDataPath: true })) ?? 'null')
-  } catch {
-    return null
-  }
-}
-
-/** The stored record brought up to date with its package. The user's settings, the type and the folder stay. */
-export function mergeScanned(stored: ServerRecord, scanned: ServerRecord): ServerRecord {
-  return {
-    ...stored,
-    settings: stored.settings ?? scanned.settings,
-    functions: scanned.functions,
-    config: scanned.config,
-    title: scanned.title,
-    autoStart: stored.autoStart || scanned.autoStart,
-  }
+/** What the package says anew about a server that is stored. The user's settings, the type and the folder stay. */
+export function packageChange(stored: ServerRecord, scanned: ServerRecord): Partial<ServerRecord> | undefined {
+  const { settings, functions, config, title } = scanned
+  const change = { settings, functions, config, title, autoStart: stored.autoStart || scanned.autoStart }
+  const known = { ...stored, ...change }
+  if (JSON.stringify(known) !== JSON.stringify(stored)) return change
 }

@@ -1,4 +1,4 @@
-import { dataRoot } from '../../test/mapi'
+import { dataRoot, openPage } from '../../test/mapi'
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -161,4 +161,26 @@ test('a package goes with its record, and nothing else of the disk does', async 
   expect(existsSync(patient) || existsSync(join(dataRoot, 'model', 'resident'))).toBe(false)
   const stored = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
   expect(stored.map(({ name }) => name)).toEqual(['comfy', 'none'])
+})
+
+test('a server outlives the page that has started it; the next one knows it, and ends it without a word from it', async () => {
+  const quiet = record('quiet', { localPath: join(dataRoot, 'quiet') })
+  mkdirSync(quiet.localPath)
+  const script = `let on; module.exports = { start: () => void (on = true), ping: () => on, stop() {
+    for (const type of ['stopping', 'stopped']) this.send(type, null)
+    on = false
+  } }`
+  writeFileSync(join(quiet.localPath, 'server.js'), script)
+  await servers.add(quiet)
+  await servers.start(quiet)
+  const { logFile, startTimestampMS } = servers.getServerRuntime(quiet)
+
+  openPage()
+  const next = useServerStore()
+  await next.waitReady()
+  expect(next.getByKey(quiet.key)).toMatchObject({ status: 'running', runtime: { logFile, startTimestampMS } })
+  expect(await $mapi.server.runningServerCount(null)).toBe(1)
+  await next.stop(quiet)
+  expect(next.getByKey(quiet.key)).toMatchObject({ status: 'stopped' })
+  expect(await $mapi.server.runningServerCount(null)).toBe(0)
 })

@@ -1,12 +1,12 @@
 /** The model servers of this machine: their records, starting and stopping them, and every call of a model. */
 import dayjs from 'dayjs'
 import { defineStore } from 'pinia'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import { serverLogStart } from '../../contract/file-name'
 import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
-import { sleep, waitUntil } from '../lib/wait'
+import { sleep } from '../lib/wait'
 import { generateTaskId, taskOfCall } from '../task/callId'
 import { onChange } from '../task/change'
 import type { TaskId } from '../task/queue'
@@ -22,8 +22,9 @@ import {
   type AnyServerRecord,
   type LiveServerRecord,
   type ServerRuntime,
+  type ServerStatus,
 } from './record'
-import { mergeScanned, scanModelFolder } from './scan'
+import { packageChange, scanPackages } from './scan'
 import { useTaskStore } from '../task/store'
 
 const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
@@ -31,7 +32,6 @@ const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
 /** How long a server may take until it answers its first ping, and the pause between two pings. */
 const startTime = 300_000
 const pingPause = 2_000
-const stopSeconds = 60
 
 type Named = { name: string; version: string }
 
@@ -39,6 +39,8 @@ export const useServerStore = defineStore('server', () => {
   const cloud = useServerCloudStore()
   const isReady = ref(false)
   const stored = ref<ServerRecord[]>([])
+  /** What is wrong with packages that can't be read. */
+  const problems = ref<string[]>([])
   const runtimes = reactive(new Map<string, ServerRuntime>())
   const calls = createServerCalls(async key => {
     const record = getByKey(key)
@@ -60,22 +62,42 @@ export const useServerStore = defineStore('server', () => {
   async function reloadRecords() {
     const list = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
     stored.value = list.filter(({ type }) => type !== 'cloud')
+    for (const key of runtimes.keys()) if (!isCloudName(key) && !findStored({ key })) forget(key)
     await refresh()
   }
 
-  /** Takes up the packages in the model folder. Records whose package has gone stay. */
+  /** Takes up new packages in the model folder, and what has changed in all packages. Servers without theirs stay. */
   async function refresh() {
-    for (const scanned of await scanModelFolder()) {
+    const scan = await scanPackages(stored.value)
+    problems.value = scan.problems
+    for (const scanned of scan.found) {
       const known = findStored(scanned)
-      if (!known) await add(scanned)
-      else if (JSON.stringify(mergeScanned(known, scanned)) !== JSON.stringify(known))
-        await save(mergeScanned(known, scanned))
+      const change = known && packageChange(known, scanned)
+      if (change) await changeRecord(known.key, change)
+      else if (!known && scanned.type === 'local') await add(scanned)
     }
   }
 
   async function init() {
-    await reloadRecords().catch(error => $mapi.log.error('Server.Init.Error', faultText(error)))
+    const failed = (error: unknown) => $mapi.log.error('Server.Init.Error', faultText(error))
+    await reloadRecords().catch(failed)
+    await takeUpStarted().catch(failed)
     isReady.value = true
+  }
+
+  /** Servers outlive the page that has started them. */
+  async function takeUpStarted() {
+    for (const { localPath, logFile, config } of await $mapi.server.listStarted()) {
+      const record = findRecord({ key: config.key })
+      if (!record || needsNoStart(record) || (await serverInfo(record)).localPath !== localPath) continue
+      const runtime = getServerRuntime(record)
+      const { startTimestampMS = 0 } = config.runtime ?? {}
+      Object.assign(runtime, { status: STARTING, logFile, startTimestampMS })
+      openChannel(runtime)
+      const info = await serverInfo(record)
+      if (await ping(info)) runtime.status = RUNNING
+      else void followStart(runtime, info)
+    }
   }
   const loaded = init()
   onChange(null, (bizId, type, biz) => {
@@ -104,15 +126,13 @@ export const useServerStore = defineStore('server', () => {
     if (!findStored(record)) stored.value.unshift(record)
   }
 
-  async function save(record: ServerRecord) {
-    stored.value = stored.value.map(one => (one.key === record.key ? record : one))
-    await $mapi.server.saveRecord(record)
+  /** Others may change the same record: only the change is sent. */
+  async function changeRecord(key: string, change: Partial<ServerRecord>) {
+    const changed = await $mapi.server.changeRecord(key, change)
+    if (changed) stored.value = stored.value.map(one => (one.key === key ? changed : one))
   }
 
-  async function updateSetting(key: string, setting: Record<string, any>) {
-    const record = findStored({ key })
-    if (record) await save({ ...record, setting: { ...record.setting, ...setting } })
-  }
+  const updateSetting = (key: string, setting: Record<string, any>) => changeRecord(key, { setting })
 
   async function remove(record: { key: string }) {
     const found = findRecord(record)
@@ -121,15 +141,13 @@ export const useServerStore = defineStore('server', () => {
     if (!idle) {
       if (found.type === 'localDir') throw new Fault('StatusError')
       await stop(found)
-      const ended = () => [STOPPED, ERROR].some(status => findRecord(found)?.status === status)
-      if (!(await waitUntil(ended, 100, stopSeconds))) throw new Fault('StatusError')
     }
     void $mapi.server.deletes(await serverInfo(found))
     // The path is read from a document: only a package's own folder may go.
     if (found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath))
       await $mapi.file.deletes(found.localPath, { isDataPath: true })
     stored.value = stored.value.filter(({ key }) => key !== found.key)
-    runtimes.delete(found.key)
+    forget(found.key)
     await $mapi.server.removeRecord(found.key)
   }
 
@@ -154,24 +172,35 @@ export const useServerStore = defineStore('server', () => {
 
   function openChannel(runtime: ServerRuntime) {
     const name = createServerEventChannel(status => {
-      __page.destroyChannel(name)
       // The end of an earlier start says nothing about the present one.
-      if (runtime.eventChannelName !== name) return
-      Object.assign(runtime, { status, eventChannelName: '' })
-      reportRunningServerCount()
+      if (runtime.eventChannelName === name) end(runtime, status)
+      else __page.destroyChannel(name)
     })
     runtime.eventChannelName = name
+  }
+
+  function end(runtime: ServerRuntime, status: ServerStatus) {
+    __page.destroyChannel(runtime.eventChannelName)
+    Object.assign(runtime, { status, eventChannelName: '' })
+  }
+
+  function forget(key: string) {
+    __page.destroyChannel(runtimes.get(key)?.eventChannelName ?? '')
+    runtimes.delete(key)
   }
 
   const logFile = (record: Named, start = '') =>
     `logs/${serverLogStart(record)}${[dayjs().format('YYYYMMDD'), start].filter(Boolean).join('_')}.log`
 
-  function reportRunningServerCount() {
-    const running = records.value.filter(
-      record => record.type === 'localDir' && !record.autoStart && record.status === RUNNING,
-    )
-    void $mapi.server.runningServerCount(running.length)
-  }
+  /** While there are any, the application does not quit. */
+  const runningServers = computed(() =>
+    records.value.filter(({ type, autoStart, status }) => type === 'localDir' && !autoStart && status === RUNNING),
+  )
+  watch(
+    () => runningServers.value.length,
+    count => void $mapi.server.runningServerCount(count),
+    { flush: 'sync' },
+  )
 
   /** What the host needs to address the server. */
   async function serverInfo(record: AnyServerRecord): Promise<ServerInfo> {
@@ -191,9 +220,12 @@ export const useServerStore = defineStore('server', () => {
     if (!found) throw new Fault('RecordNotFound')
     if (found.status === RUNNING || found.status === STARTING) return
     if (found.status === STOPPING) throw new Fault('StatusError')
-    const { info, isCurrent } = await launch(found)
-    void followStart(getServerRuntime(found), info, isCurrent)
+    void followStart(getServerRuntime(found), await launch(found))
   }
+
+  /** The server has neither ended nor been stopped or started anew. */
+  const isStarting = (runtime: ServerRuntime, { eventChannelName }: ServerInfo) =>
+    runtime.status === STARTING && runtime.eventChannelName === eventChannelName
 
   /** Begins a new run of the server with a log file and an event channel of its own. */
   async function launch(record: AnyServerRecord) {
@@ -201,40 +233,32 @@ export const useServerStore = defineStore('server', () => {
     const now = Date.now()
     Object.assign(runtime, { status: STARTING, startTimestampMS: now, logFile: logFile(record, String(now)) })
     openChannel(runtime)
-    const channel = runtime.eventChannelName
-    /** The server has neither ended nor been stopped or started anew. */
-    const isCurrent = () => runtime.status === STARTING && runtime.eventChannelName === channel
     const info = await serverInfo(record)
     try {
       await $mapi.server.start(info)
     } catch (error) {
-      __page.destroyChannel(channel)
-      if (isCurrent()) Object.assign(runtime, { status: ERROR, eventChannelName: '' })
+      if (isStarting(runtime, info)) end(runtime, ERROR)
       throw error
     }
-    return { info, isCurrent }
+    return info
   }
 
   const ping = (info: ServerInfo) => $mapi.server.ping(info).catch(() => false)
 
-  async function followStart(runtime: ServerRuntime, info: ServerInfo, isCurrent: () => boolean) {
+  async function followStart(runtime: ServerRuntime, info: ServerInfo) {
     const accepted = Date.now()
     while (true) {
       await sleep(pingPause)
-      if (!isCurrent()) return
+      if (!isStarting(runtime, info)) return
       if (Date.now() - accepted > startTime) return giveUpStart(runtime, info)
       const answers = await ping(info)
-      if (answers && isCurrent()) {
-        runtime.status = RUNNING
-        return reportRunningServerCount()
-      }
+      if (answers && isStarting(runtime, info)) runtime.status = RUNNING
     }
   }
 
   /** With its channel closed the end of the server does not hide the failure. */
   function giveUpStart(runtime: ServerRuntime, info: ServerInfo) {
-    __page.destroyChannel(info.eventChannelName)
-    Object.assign(runtime, { status: ERROR, eventChannelName: '' })
+    end(runtime, ERROR)
     $mapi.server.stop(info).catch(error => $mapi.log.error('Server.Stop.Error', faultText(error)))
   }
 
@@ -245,6 +269,8 @@ export const useServerStore = defineStore('server', () => {
     runtime.status = STOPPING
     try {
       await $mapi.server.stop(await serverInfo(found))
+      // Not every module tells its end.
+      if (runtime.status === STOPPING) end(runtime, STOPPED)
     } catch (error) {
       // It goes on, and can be stopped again.
       if (runtime.status === STOPPING) runtime.status = found.status
@@ -309,7 +335,6 @@ export const useServerStore = defineStore('server', () => {
       await sleep(pingPause)
     }
     if (runtime.status !== STOPPING) runtime.status = RUNNING
-    reportRunningServerCount()
     return info
   }
 
@@ -337,6 +362,7 @@ export const useServerStore = defineStore('server', () => {
   return {
     isReady,
     records,
+    problems,
     /** Resolves once the servers of this machine and of the cloud are loaded, as far as they can be. */
     waitReady: async () => void (await Promise.all([loaded, cloud.waitReady()])),
     reloadRecords,

@@ -61,7 +61,7 @@ test('a kind is listed and counted, newest first, without what the system runs a
   const now = Date.now() / 1000
   expect([await TaskService.count(biz), await TaskService.count(biz, 1, now + 60)]).toEqual([2, 2])
   expect([await TaskService.count(biz, now + 60), await TaskService.count(biz, 0, 1)]).toEqual([0, 0])
-  expect(ids(await TaskService.listPage(biz, 2, 1))).toEqual([id])
+  expect(ids((await TaskService.listPage(biz, 2, 1)).records)).toEqual([id])
   await $mapi.db.insert(`INSERT INTO data_task (biz, param) VALUES (?, '{')`, [biz])
   expect(ids(await TaskService.list(biz))).toEqual([second, id])
   expect(ids(await TaskService.listByStatus(biz, ['fail']))).toEqual([second])

@@ -9,6 +9,11 @@ export type NewTask = TaskUpdates & { biz: string }
 /** The files that a task of this kind made beside its result. */
 export type TaskCleaner = (record: TaskRecord) => Promise<{ files: string[] }>
 
+/** What the tasks of a list have in common. */
+export type TaskFilter = { type?: TaskType; status?: TaskStatus; serverName?: string }
+
+const usersTasks: TaskFilter = { type: TaskType.User }
+
 const cleaners = new Map<string, TaskCleaner>()
 
 const submitted =
@@ -22,14 +27,21 @@ export const TaskService = {
   list: (biz: string, type: TaskType = TaskType.User) =>
     taskTable.select('biz = ? AND type = ? ORDER BY id DESC', [biz, type]),
 
-  /** A page of what `list` gives; pages count from 1. */
-  listPage: (biz: string, page: number, size: number) =>
-    taskTable.select('biz = ? AND type = ? ORDER BY id DESC LIMIT ? OFFSET ?', [
-      biz,
-      TaskType.User,
+  /** A page of the tasks that a list shows, newest first, and how many there are of them; pages count from 1. */
+  async listPage(biz: string, page: number, size: number, filter: TaskFilter = usersTasks) {
+    const fields = Object.entries({ biz, ...filter })
+    const where = fields.map(([column]) => `${column} = ?`).join(' AND ')
+    const values = fields.map(([, value]) => value)
+    const total = await taskTable.count(where, values)
+    // The last task of the last page may have been deleted.
+    const shown = Math.min(page, Math.max(1, Math.ceil(total / size)))
+    const rows = await taskTable.select(`${where} ORDER BY id DESC LIMIT ? OFFSET ?`, [
+      ...values,
       size,
-      (page - 1) * size,
-    ]),
+      (shown - 1) * size,
+    ])
+    return { total, page: shown, records: rows }
+  },
 
   /** Newest first, of users and of the system. */
   async listByStatus(biz: string, statuses: TaskStatus[] | null) {

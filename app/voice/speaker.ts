@@ -1,17 +1,5 @@
 /** The voices that a model brings with it, as its server describes them. */
-import type { ParamDefinition } from '../../contract/record'
-
-export interface Speaker {
-  name: string
-  title: string
-  langs?: string[]
-  tags?: string[]
-  /** Address of a small picture, and of a sample. */
-  cover?: string
-  preview?: string
-  /** Fields that only this speaker has. */
-  param?: ParamDefinition[]
-}
+import type { Speaker } from '../../contract/record'
 
 const firstLanguages = ['中文', '英文', '中文方言', '其他']
 

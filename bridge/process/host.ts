@@ -11,6 +11,8 @@ export const tellAddress = (address: string) => tell({ type: 'ready', address })
 /** Calls back when the host wants this process to end, or is itself gone. */
 export function onEnd(end: () => void) {
   process.on('disconnect', end)
+  // The host may have gone while this process was still starting.
+  if (!process.connected) end()
   process.on('message', (message: FromHost) => {
     if (message.type === 'end') end()
     else questions.get(message.id)?.(message.value)

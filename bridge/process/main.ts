@@ -34,14 +34,6 @@ function answer(name: string, args: unknown[]) {
 }
 
 let peer: Peer | undefined
-
-const address = await listen(socket => {
-  peer = createPeer(frame => socket.send(frame), answer)
-  socket.on('message', (data, isBinary) => peer!.receive(isBinary ? (data as Buffer) : String(data)))
-  socket.on('error', error => log.error('PageProcess.socket.error', error))
-  socket.on('close', end)
-})
-
 let ending = false
 
 /** The page is gone. What it has asked for last, such as saving a file, is still finished; its programs are ended. */
@@ -61,4 +53,12 @@ process.on('SIGHUP', end)
 process.on('SIGINT', () => {})
 // A failure that nobody waits for must not take the page's other work with it.
 process.on('uncaughtException', error => log.error('PageProcess.error', error))
-tellAddress(address)
+
+tellAddress(
+  await listen(socket => {
+    peer = createPeer(frame => socket.send(frame), answer)
+    socket.on('message', (data, isBinary) => peer!.receive(isBinary ? (data as Buffer) : String(data)))
+    socket.on('error', error => log.error('PageProcess.socket.error', error))
+    socket.on('close', end)
+  }),
+)

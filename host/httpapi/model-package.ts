@@ -2,10 +2,13 @@
 import { existsSync } from 'node:fs'
 import { readdir, readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { recordOf } from '../../contract/data'
 import { faultText } from '../../contract/fault'
+import { PackageFault, packageRecord, readPackageConfig } from '../../contract/model-package'
 import type { ServerRecord } from '../../contract/record'
+import { mainTranslate } from '../lang'
 import { log } from '../log'
-import { fieldsOf, listOf, Refusal, type Fields } from './reply'
+import { Refusal, type Fields } from './reply'
 
 /** Does the work, or refuses with what went wrong where. */
 async function orRefuse<T>(work: () => T | Promise<T>, text: (reason: string) => string): Promise<T> {
@@ -22,7 +25,7 @@ async function subfolders(folder: string): Promise<string[]> {
 }
 
 const readMeta = async (workflows: string, name: string): Promise<Fields> =>
-  fieldsOf(JSON.parse(await readFile(join(workflows, name, 'meta.json'), 'utf8')))
+  recordOf(JSON.parse(await readFile(join(workflows, name, 'meta.json'), 'utf8')))
 
 /** The record under which the package in a folder is installed. The folder stays where it is. */
 export async function readInstallPackage(path: string): Promise<ServerRecord> {
@@ -30,29 +33,17 @@ export async function readInstallPackage(path: string): Promise<ServerRecord> {
     () => readFile(join(path, 'config.json'), 'utf8'),
     reason => `cannot read config.json: ${reason}`,
   )
-  const config = fieldsOf(
-    await orRefuse(
-      () => JSON.parse(text),
-      reason => `invalid config.json: ${reason}`,
-    ),
-  )
-  if (!config.name || !config.version) throw new Refusal('Error: config.json missing name/version')
-  const name = String(config.name)
-  if (name.startsWith('Cloud')) throw new Refusal('Error: names that begin with "Cloud" belong to cloud models')
-  if (config.type === 'comfyui') await checkWorkflows(join(path, 'workflows'))
-  const version = String(config.version)
-  return {
-    key: `${name}|${version}`,
-    name,
-    title: config.title || name,
-    version,
-    type: 'localDir',
-    autoStart: config.entry === '__ZiruVizuva__',
-    functions: listOf(config.functions),
-    localPath: resolve(path),
-    settings: listOf(config.settings),
-    setting: fieldsOf(config.setting),
-    config,
+  try {
+    const config = readPackageConfig(text)
+    if (!config.name || !config.version) throw new Refusal('Error: config.json missing name/version')
+    const record = packageRecord(config, { type: 'localDir', localPath: resolve(path) })
+    if (config.type === 'comfyui') await checkWorkflows(join(path, 'workflows'))
+    return record
+  } catch (error) {
+    if (!(error instanceof PackageFault)) throw error
+    const { key, params } = error
+    if (key === 'error.modelConfigUnreadable') throw new Refusal(`Error: invalid config.json: ${params.reason}`)
+    throw new Refusal(`Error: ${mainTranslate(key, { path: 'config.json', ...params })}`)
   }
 }
 

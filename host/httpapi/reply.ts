@@ -2,16 +2,10 @@
 import { setMaxListeners } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import type { Request, Response } from 'express'
+import { recordOf } from '../../contract/data'
 import { log } from '../log'
 
 export type Fields = Record<string, any>
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-/** Clients and packages may send anything where an object or a list should be. */
-export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
-export const listOf = (value: unknown): any[] => (Array.isArray(value) ? value : [])
 
 /** The client asked for something that cannot be; the text is its answer. */
 export class Refusal extends Error {}
@@ -46,7 +40,7 @@ export function guardRoute(handler: (request: Request, response: Response) => Pr
 /** A route that takes the fields of a JSON body and answers data. */
 export function dataRoute(handler: (fields: Fields) => unknown) {
   return guardRoute(async (request, response) => {
-    sendReply(response, 200, { code: 0, data: await handler(fieldsOf(request.body)) })
+    sendReply(response, 200, { code: 0, data: await handler(recordOf(request.body)) })
   })
 }
 

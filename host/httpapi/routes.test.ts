@@ -34,7 +34,7 @@ function write(files: Record<string, unknown>) {
   }
 }
 
-async function install(name: string, config: object) {
+async function install(name: string, config: string | object) {
   write({ [`${name}/config.json`]: config })
   return post('server/install', { path: join(appEnv.userData, name) })
 }
@@ -56,8 +56,8 @@ test('a package is installed where it lies, seen, set up and removed', async () 
   expect(await post('model/info', { server: 'voice' })).toMatchObject({ ...summary, config: { autoStart: true } })
 
   expect(await post('server/setting', { server: 'voice', setting: { speed: 2 } })).toEqual({ speed: 2, tone: 'low' })
-  await install('voice', { ...voice, title: 'Voice' })
-  expect(await listRecords()).toMatchObject([{ title: 'Voice', setting: {} }])
+  await install('voice', `\uFEFF${JSON.stringify({ ...voice, title: 'Voice', setting: { speed: 1, pitch: 3 } })}`)
+  expect(await listRecords()).toMatchObject([{ title: 'Voice', setting: { speed: 2, tone: 'low', pitch: 3 } }])
 
   expect(await post('server/remove', { server: 'voice' })).toEqual({ removed: 1 })
   expect(await post('server/remove', { server: 'voice' })).toEqual({ removed: 0 })
@@ -98,7 +98,7 @@ test('what cannot be done is refused with the reason', async () => {
     ['server/install', folder('nowhere'), /^400 Error: cannot read config.json: ENOENT/],
     ['server/install', folder('broken'), /^400 Error: invalid config.json: /],
     ['server/install', folder('bare'), 'Error: config.json missing name/version'],
-    ['server/install', folder('cloudy'), 'Error: names that begin with "Cloud" belong to cloud models'],
+    ['server/install', folder('cloudy'), /config.json：名称或版本 “CloudVoice” 不可用/],
     ['server/install', folder('flow'), /^400 Error: invalid meta.json: workflows\/w1\/meta.json \(ENOENT/],
   ]
   for (const [path, body, reason] of cases) {

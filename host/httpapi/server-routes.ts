@@ -1,12 +1,14 @@
 /** `/api/server`: list, install and remove model servers, and call their functions as tasks. */
 import { Router } from 'express'
+import { isRecord, recordOf } from '../../contract/data'
+import type { ServerRecord } from '../../contract/record'
 import { callPage } from '../event'
 import { log } from '../log'
 import { setExtraEnv } from '../server/environment'
-import { removeRecord, saveRecord } from '../server/records'
-import { stopServer } from '../server/registry'
+import { changeRecord, removeRecord, saveRecord } from '../server/records'
+import { errorToText, forgetServer, isStarted, stopServer } from '../server/registry'
 import { listWorkflows, readInstallPackage } from './model-package'
-import { dataRoute, fieldsOf, isFields, pollUntilDone, Refusal, required } from './reply'
+import { dataRoute, pollUntilDone, Refusal, required } from './reply'
 import { readServerLog } from './server-log'
 import * as servers from './servers'
 import { submitCall, taskEnd } from './task'
@@ -15,6 +17,12 @@ import { submitCall, taskEnd } from './task'
 async function tellMainWindow(type: string, data: object, label: string) {
   const { code, msg } = await callPage('main', type, data)
   if (code) log.error(`httpserver.${label}.error`, msg)
+}
+
+async function stop(record: ServerRecord) {
+  const server = await servers.serverInfoOf(record)
+  if (await isStarted(server))
+    await stopServer(server).catch(error => log.error('httpserver.server.stop.error', errorToText(error)))
 }
 
 export const serverRoutes = Router()
@@ -32,7 +40,7 @@ serverRoutes.post(
     if (reference.startsWith('|')) throw new Refusal('Missing server')
     const functionName = required(fields, 'function')
     const record = servers.resolveServerRecord(reference)
-    const task = await submitCall(record, functionName, fieldsOf(fields.param))
+    const task = await submitCall(record, functionName, recordOf(fields.param))
     void tellMainWindow('httpserver:submitTask', task, 'submitTask')
     return { taskId: task.taskId }
   }),
@@ -57,12 +65,10 @@ serverRoutes.post(
   '/setting',
   dataRoute(fields => {
     const reference = required(fields, 'server')
-    if (!isFields(fields.setting)) throw new Refusal('Missing setting object')
-    const record = servers.resolveServerRecord(reference)
-    const setting = { ...record.setting, ...fields.setting }
-    saveRecord({ ...record, setting })
+    if (!isRecord(fields.setting)) throw new Refusal('Missing setting object')
+    const changed = changeRecord(servers.idOf(servers.resolveServerRecord(reference)), { setting: fields.setting })
     void tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
-    return setting
+    return changed?.setting
   }),
 )
 
@@ -78,7 +84,11 @@ serverRoutes.post(
 serverRoutes.post(
   '/install',
   dataRoute(async fields => {
-    const record = await readInstallPackage(required(fields, 'path'))
+    const read = await readInstallPackage(required(fields, 'path'))
+    const stored = servers.findServer(read.key)
+    // What runs of the package as it was ends; what the user has set stays.
+    if (stored) await stop(stored)
+    const record = { ...read, setting: { ...read.setting, ...stored?.setting } }
     saveRecord(record)
     const { name, version, localPath } = record
     log.info('httpserver.serverInstall', { name, version, localPath })
@@ -93,10 +103,8 @@ serverRoutes.post(
     const [record, ...others] = servers.matchServers(required(fields, 'server'))
     if (others.length) throw new Refusal(servers.severalVersions([record, ...others]))
     if (!record) return { removed: 0 }
-    await servers
-      .serverInfoOf(record)
-      .then(stopServer)
-      .catch(error => log.error('httpserver.serverRemove.stop.error', error))
+    await stop(record)
+    forgetServer(await servers.serverInfoOf(record))
     const removed = removeRecord(servers.idOf(record))
     void tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
     return { removed }

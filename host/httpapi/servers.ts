@@ -1,9 +1,10 @@
 /** The stored model servers as outside programs name and see them. */
+import { listOf, recordOf } from '../../contract/data'
 import type { ServerInfo, ServerRecord } from '../../contract/record'
 import { modelFunctions } from '../server/functions'
 import { listRecords } from '../server/records'
 import { file } from '../services'
-import { fieldsOf, listOf, Refusal } from './reply'
+import { Refusal } from './reply'
 
 /** What callers pass to each function. */
 const functionArgNames: Record<string, string[]> = {
@@ -22,6 +23,8 @@ export function matchServers(reference: string): ServerRecord[] {
   const found = usableServers().filter(record => String(record.name) === name)
   return version ? found.filter(record => String(record.version) === version).slice(0, 1) : found
 }
+
+export const findServer = (key: string) => usableServers().find(record => idOf(record) === key)
 
 export function severalVersions(records: ServerRecord[]) {
   const versions = records.map(({ version }) => version).join(', ')
@@ -58,11 +61,11 @@ export async function serverInfoOf(record: ServerRecord): Promise<ServerInfo> {
 function functionsOf({ functions, config }: ServerRecord) {
   const names = listOf(functions).map(String)
   if (config?.type === 'comfyui' && !names.includes('comfyui')) names.push('comfyui')
-  const definitions = fieldsOf(config?.functions)
+  const definitions = recordOf(config?.functions)
   return names.map(name => ({
     name,
     args: Object.hasOwn(functionArgNames, name) ? functionArgNames[name] : [],
-    definition: Object.hasOwn(definitions, name) ? fieldsOf(definitions[name]) : {},
+    definition: Object.hasOwn(definitions, name) ? recordOf(definitions[name]) : {},
   }))
 }
 
@@ -81,7 +84,7 @@ export function summarize(record: ServerRecord) {
 }
 
 export function describe(record: ServerRecord) {
-  const config = fieldsOf(record.config)
+  const config = recordOf(record.config)
   return {
     id: idOf(record),
     name: record.name,

@@ -1,9 +1,10 @@
 /** A call of a model function as a task: the row that the main window's task runners read, and how it ended. */
+import { listOf, recordOf } from '../../contract/data'
 import type { ServerRecord } from '../../contract/record'
 import { db } from '../db'
 import { modelFunctions, type ModelFunction } from '../server/functions'
 import { workflowBiz } from './model-package'
-import { fieldsOf, listOf, Refusal, type Fields } from './reply'
+import { Refusal, type Fields } from './reply'
 import { idOf, recordFolder } from './servers'
 
 type Callable = Pick<ModelFunction, 'biz' | 'titleFrom' | 'title'>
@@ -26,7 +27,7 @@ export async function submitCall(record: ServerRecord, functionName: string, par
     serverName: record.name,
     serverTitle: record.title || record.name,
     serverVersion: record.version,
-    param: JSON.stringify(['videoGen', 'asr', 'comfyui'].includes(functionName) ? fieldsOf(param.param) : {}),
+    param: JSON.stringify(['videoGen', 'asr', 'comfyui'].includes(functionName) ? recordOf(param.param) : {}),
     jobResult: '{}',
     modelConfig: JSON.stringify(buildTaskModelConfig(functionName, record, param)),
     result: '{}',
@@ -42,13 +43,13 @@ export async function submitCall(record: ServerRecord, functionName: string, par
 async function routeWorkflow(record: ServerRecord, param: Fields): Promise<[string, Fields]> {
   const biz = await workflowBiz(await recordFolder(record), param.comfyuiName)
   if (typeof biz !== 'string' || biz === 'general' || !Object.hasOwn(modelFunctions, biz)) return ['comfyui', param]
-  const inputs = { ...fieldsOf(param.param), comfyuiName: param.comfyuiName ?? '' }
+  const inputs = { ...recordOf(param.param), comfyuiName: param.comfyuiName ?? '' }
   return [biz, { ...inputs, param: inputs }]
 }
 
 function buildTaskModelConfig(functionName: string, record: ServerRecord, param: Fields): Fields {
   const serverKey = idOf(record)
-  const values = fieldsOf(param.param)
+  const values = recordOf(param.param)
   const { text = '', prompt = '', audio = '', image = '' } = param
   const form = (type: string) => ({
     serverName: record.name,
@@ -80,7 +81,7 @@ function buildTaskModelConfig(functionName: string, record: ServerRecord, param:
       return { images: param.images ?? [], prompt, imageToVideo: form('ImageToVideo') }
     case 'comfyui': {
       const { comfyuiName = '', param: nested, ...others } = param
-      return { type: 'GeneralComfyUI', serverKey, param: { comfyuiName, ...others, ...fieldsOf(nested) } }
+      return { type: 'GeneralComfyUI', serverKey, param: { comfyuiName, ...others, ...recordOf(nested) } }
     }
     default: {
       const { generalName, ...others } = param
@@ -109,7 +110,7 @@ export async function taskEnd(taskId: string): Promise<Fields | null> {
 
 function parse(text: string): Fields {
   try {
-    return fieldsOf(JSON.parse(text))
+    return recordOf(JSON.parse(text))
   } catch {
     return {}
   }

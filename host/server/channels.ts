@@ -4,7 +4,7 @@ import type { GpuInfo, ServerInfo } from '../../contract/record'
 import type { ServerRequests } from '../../contract/request'
 import { answer } from '../channels'
 import { log } from '../log'
-import { removeRecord, saveRecord } from './records'
+import { changeRecord, removeRecord, saveRecord } from './records'
 import {
   callFunction,
   errorToText,
@@ -12,16 +12,26 @@ import {
   getModule,
   getRunningServerCount,
   isSupported,
+  listStarted,
   setRunningServerCount,
+  startServer,
+  stopServer,
 } from './registry'
 import { appendRunLog } from './run-log'
 
+type Operation = 'start' | 'ping' | 'stop' | 'cancel' | 'config'
+
+const works: Partial<Record<Operation, (server: ServerInfo) => Promise<void>>> = {
+  start: startServer,
+  stop: stopServer,
+}
+
 /** Runs an operation of the server's module; the log gets the whole failure, the page its text. */
-async function operate(server: ServerInfo, name: 'start' | 'ping' | 'stop' | 'cancel' | 'config'): Promise<any> {
+async function operate(server: ServerInfo, name: Operation): Promise<any> {
   const module = await getModule(server)
   try {
     if (!module[name]) throw new Fault(`MethodNotFound : ${name}`)
-    return await module[name]()
+    return await (works[name]?.(server) ?? module[name]())
   } catch (thrown) {
     log.error(`mapi.server.${name}.error`, errorToText(thrown))
     throw new Fault(faultText(thrown))
@@ -63,6 +73,7 @@ answer<ServerRequests>({
   'server:start': (_from, server) => start(server),
   'server:ping': (_from, server) => operate(server, 'ping'),
   'server:stop': (_from, server) => operate(server, 'stop'),
+  'server:listStarted': () => listStarted(),
   'server:cancel': (_from, server) => operate(server, 'cancel'),
   'server:deletes': (_from, server) => {
     forgetServer(server)
@@ -88,5 +99,6 @@ answer<ServerRequests>({
     }
   },
   'server:saveRecord': (_from, record) => saveRecord(record, 'first'),
+  'server:changeRecord': (_from, key, change) => changeRecord(key, change),
   'server:removeRecord': (_from, key) => void removeRecord(key),
 })

@@ -53,7 +53,7 @@ export function packageOf(name: string, lines: string, more: object = {}) {
   const folder = inRoot(name)
   mkdirSync(folder)
   const begin = `
-    import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+    import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
     const task = JSON.parse(readFileSync(process.env.VELMORA_SERVER_PLACEHOLDER_CONFIG, 'utf8'))
     const marker = result => \`VelmoraRunResult[\${task.id}][\${Buffer.from(JSON.stringify(result)).toString('base64')}]\`
     const report = result => console.log(marker(result))

@@ -1,7 +1,6 @@
 /** What the host asks of every model server's module. A package may bring a module of its own, `server.js`. */
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type {
-  ParamDefinition,
   ServerConfigResult,
   ServerEventType,
   ServerFunctionData,
@@ -51,37 +50,22 @@ export interface ServerModule extends ServerOperations, ServerLink {
   type: 'buildIn' | 'custom'
 }
 
-/** The `config.json` of a model package. */
-export interface ModelPackageConfig {
-  name: string
-  version: string
-  title?: string
-  entry?: string
-  type?: string
-  functions?: string[]
-  settings?: ParamDefinition[]
-  setting?: Record<string, any>
-  ziruVizuva?: {
-    entry: string
-    entryArgs?: string[]
-    /** Each a name, "=" and a value. */
-    envs?: string[]
-    content?: string
-    functions?: Record<string, { content?: string; param?: ParamDefinition[] }>
-  }
-  general?: { name: string; title?: string; param?: ParamDefinition[]; result?: { name: string }[] }[]
-  [more: string]: any
-}
-
 /** `latest` follows every caller, while a model call keeps the channel and the log file that it began with. */
 export function createLink(server: ServerInfo) {
   const call = new AsyncLocalStorage<ServerInfo>()
-  const state = { latest: server }
+  const state = {
+    latest: server,
+    /** The server as it was started, until it ends. */
+    started: null as ServerInfo | null,
+  }
   const link: ServerLink = {
     get ServerInfo() {
       return call.getStore() ?? state.latest
     },
-    send: (type, data) => sendChannel(link.ServerInfo.eventChannelName, { type, data }),
+    send(type, data) {
+      if (type === 'success' || type === 'error') state.started = null
+      sendChannel(link.ServerInfo.eventChannelName, { type, data })
+    },
     sendLog(text) {
       const { logFile } = link.ServerInfo
       if (logFile) void appendRunLog(logFile, text)

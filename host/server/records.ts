@@ -19,6 +19,15 @@ export function saveRecord(record: ServerRecord, end: 'first' | 'last' = 'last')
   storage.set('server', 'records', records)
 }
 
+/** Lays the change over the stored record, and its settings over the stored ones. Answers the record that it gives. */
+export function changeRecord(key: string, change: Partial<ServerRecord>): ServerRecord | undefined {
+  const stored = listRecords().find(record => keyOf(record) === key)
+  if (!stored) return
+  const changed = { ...stored, ...change, setting: { ...stored.setting, ...change.setting } }
+  saveRecord(changed)
+  return changed
+}
+
 /** Takes the server's key, which is its name and version joined by "|". Answers how many records have left the list. */
 export function removeRecord(key: string): number {
   const records = listRecords()

@@ -42,8 +42,7 @@ test('a folder is judged without running its code, and says what is wrong with i
   ]
   expect(await outcome()).toEqual([true, { httpUrl: null, content: '', functions: {}, general: [] }])
 
-  // A changed package is read anew once it was forgotten.
-  await ask('server:deletes', broken)
+  // A package that has changed is read anew.
   writeFileSync(path, '{')
   expect(await outcome()).toEqual([false, `ConfigParseError : ${path}`])
   writeFileSync(path, '{ "entry": "other" }')
@@ -60,6 +59,24 @@ test('a folder is judged without running its code, and says what is wrong with i
   await expect(ask('server:callFunction', broken, 'asr', { id: '1', result: {}, param: {} })).rejects.toThrow(
     'MethodNotFound : asr',
   )
+})
+
+test('a changed module is loaded anew as soon as it does nothing', async () => {
+  const server = packageOf('changing', '')
+  const write = (text: string) =>
+    writeFileSync(
+      join(server.localPath, 'server.js'),
+      `let on; module.exports = { start: () => void (on = true),
+      stop: () => void (on = false), ping: () => on, config: () => '${text}' }`,
+    )
+  write('old')
+  await ask('server:start', server)
+  expect(await ask('server:listStarted')).toEqual([server])
+  write('new')
+  expect(await ask('server:config', server)).toBe('old')
+  await ask('server:stop', server)
+  expect(await ask('server:config', server)).toBe('new')
+  expect(await ask('server:listStarted')).toEqual([])
 })
 
 test('no secret of a failed call stands in the log', async () => {

@@ -1,68 +1,20 @@
 /** The live module of every model server: found or made at the server's first use, then kept. */
-import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
+import { isAbsolute } from 'node:path'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionData, ServerInfo } from '../../contract/record'
+import { mainTranslate } from '../lang'
 import { log } from '../log'
 import { file } from '../services'
-import { loadGradio, ServerApi } from './api'
-import { createLink, type CallOption, type ServerLink, type ServerModule, type ServerOperations } from './module'
-import type { ModelPackageConfig } from './module'
-import { createZiruVizuva } from './ziruVizuva'
-
-interface Service {
-  fits(server: ServerInfo): boolean
-  make(link: ServerLink): ServerOperations
-}
-interface Package {
-  fits(config: ModelPackageConfig): boolean
-  make(config: ModelPackageConfig, link: ServerLink): ServerOperations
-}
-
-/** Servers that are no folder on disk. The first that fits makes the module. */
-const services: Service[] = []
-
-/** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
-const packages: Package[] = [
-  { fits: ({ entry, type }) => entry === '__ZiruVizuva__' && type !== 'comfyui', make: createZiruVizuva },
-]
-
-type Make = (link: ServerLink) => ServerOperations | Promise<ServerOperations>
-
-/** Finds out what a server is without running any of its code. */
-async function recognise(server: ServerInfo): Promise<Make> {
-  const service = services.find(({ fits }) => fits(server))
-  if (service) return service.make
-  const script = join(server.localPath, 'server.js')
-  if (!(await file.exists(script))) return recognisePackage(server.localPath)
-  return async link => {
-    await loadGradio()
-    const { default: module } = await import(/* @vite-ignore */ pathToFileURL(script).href)
-    return module ?? (await recognisePackage(server.localPath))(link)
-  }
-}
-
-async function recognisePackage(folder: string): Promise<Make> {
-  const path = join(folder, 'config.json')
-  const text = await file.read(path)
-  if (text === null) throw new Fault(`ServerFileNotFound : ${join(folder, 'server.js')}`)
-  const config = parseConfig(text)
-  if (!config) throw new Fault(`ConfigParseError : ${path}`)
-  const found = packages.find(({ fits }) => fits(config))
-  if (!found) throw new Fault(`ServerEntryNotFound : ${config.entry}`)
-  return link => found.make(config, link)
-}
-
-function parseConfig(text: string): ModelPackageConfig | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
+import { ServerApi } from './api'
+import { packageStamp, recognise } from './kinds'
+import { createLink, type CallOption, type ServerModule } from './module'
+import { sleep } from './request'
 
 interface Hosted extends ReturnType<typeof createLink> {
   module: ServerModule
+  stamp: string
+  /** Model calls in progress. */
+  calls: number
 }
 
 /** By the server's folder. */
@@ -70,11 +22,12 @@ const hosted = new Map<string, Promise<Hosted>>()
 
 async function host(server: ServerInfo): Promise<Hosted> {
   const { localPath } = server
-  const making = hosted.get(localPath) ?? make(server)
+  const making = renew(server, hosted.get(localPath))
   hosted.set(localPath, making)
   try {
     const found = await making
-    found.state.latest = server
+    // Outside programs listen to no channel: their calls leave that of the page.
+    if (server.eventChannelName || !found.state.latest.eventChannelName) found.state.latest = server
     return found
   } catch (thrown) {
     if (hosted.get(localPath) === making) hosted.delete(localPath)
@@ -83,14 +36,31 @@ async function host(server: ServerInfo): Promise<Hosted> {
   }
 }
 
+/** A package that has changed on disk gets a new module as soon as it does nothing. */
+async function renew(server: ServerInfo, known?: Promise<Hosted>): Promise<Hosted> {
+  const found = await known
+  if (!found) return make(server)
+  if (found.calls || found.state.started || found.stamp === (await packageStamp(server))) return found
+  return (await lives(found)) ? found : make(server)
+}
+
 async function make(server: ServerInfo): Promise<Hosted> {
+  const stamp = await packageStamp(server)
+  const kind = await recognise(server)
   const tie = createLink(server)
-  const operations = await (await recognise(server))(tie.link)
-  const type = services.some(({ fits }) => fits(server)) ? 'buildIn' : 'custom'
+  const operations = await kind.make(tie.link)
   Object.defineProperties(operations, Object.getOwnPropertyDescriptors(tie.link))
-  const module = Object.assign(operations, { ServerApi, type }) as ServerModule
+  const module = Object.assign(operations, { ServerApi, type: kind.type }) as ServerModule
   await module.init?.()
-  return { ...tie, module }
+  return { ...tie, module, stamp, calls: 0 }
+}
+
+const lives = async ({ module }: Hosted) => {
+  try {
+    return Boolean(await module.ping?.())
+  } catch {
+    return false
+  }
 }
 
 export const isSupported = (server: ServerInfo) =>
@@ -109,21 +79,63 @@ export async function callFunction(
   data: Partial<ServerFunctionData>,
   option: CallOption = {},
 ) {
-  const { module, call } = await host(server)
+  const found = await host(server)
+  const { module, call } = found
   if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound: ${method}`)
-  return call.run(server, () => module[method](data, option))
+  found.calls++
+  try {
+    const answer = await call.run(server, () => module[method](data, option))
+    await refuseEmptyFile(answer?.data?.data?.url)
+    return answer
+  } finally {
+    found.calls--
+  }
 }
+
+async function refuseEmptyFile(url: unknown) {
+  if (typeof url !== 'string' || !isAbsolute(url) || !(await file.exists(url))) return
+  const { size, isDirectory } = await file.stat(url)
+  if (!size && !isDirectory) throw new Fault(mainTranslate('error.runFailedCheckLog'))
+}
+
+export async function startServer(server: ServerInfo) {
+  const found = await host(server)
+  found.state.started = server
+  try {
+    await found.module.start?.()
+  } catch (thrown) {
+    found.state.started = null
+    throw thrown
+  }
+}
+
+/** Those that were started and have not ended. */
+export async function listStarted(): Promise<ServerInfo[]> {
+  const all = await Promise.allSettled(hosted.values())
+  return all.flatMap(found => (found.status === 'fulfilled' && found.value.state.started) || [])
+}
+
+export const isStarted = async ({ localPath }: ServerInfo) =>
+  Boolean((await hosted.get(localPath)?.catch(() => undefined))?.state.started)
 
 /** Forgets the server's module: its files are read again at the next use. What it runs goes on. */
 export const forgetServer = (server: ServerInfo) => void hosted.delete(server.localPath)
 
+/** How long a server may take to end, and the pause between two looks, in milliseconds. */
+const stopTime = 60_000
+const stopPause = 100
+
+/** Resolves once the server has ended: it says so, or no longer answers. */
 export async function stopServer(server: ServerInfo) {
-  if (!hosted.has(server.localPath)) return
-  try {
-    await (await getModule(server)).stop?.()
-  } finally {
-    forgetServer(server)
+  const found = await hosted.get(server.localPath)
+  if (!found) return
+  await found.module.stop?.()
+  const limit = Date.now() + stopTime
+  while (found.state.started && (await lives(found))) {
+    if (Date.now() > limit) throw new Fault('StatusError')
+    await sleep(stopPause)
   }
+  found.state.started = null
 }
 
 /** For the end of the application: every module gets the chance to end what it has started itself. */

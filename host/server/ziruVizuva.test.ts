@@ -37,6 +37,7 @@ const halves = `
 test.each([
   ['crashes', 'process.exit(7)', failed, /exit code 7$/],
   ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1$/],
+  ['leaves an empty file', `writeFileSync('empty', ''); report({ url: process.cwd() + '/empty' })`, failed, /Velmora/],
   ['ends without a result', `console.log('done')`, failed, /done/],
   ['prints half a marker', `process.stdout.write(marker({ url: 'half' }).slice(0, -4))`, failed, /Velmora/],
   ['prints a marker in two pieces', halves, 'split', /so far/],

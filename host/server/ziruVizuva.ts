@@ -2,12 +2,13 @@
 import { AsyncResource } from 'node:async_hooks'
 import { copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import type { ModelPackageConfig } from '../../contract/model-package'
 import { log } from '../log'
 import { file, shell } from '../services'
 import { env, getPathEnv } from './environment'
 import { exclusiveMethods, promisedResult, taskFailure, type ModelCall } from './exclusive'
 import { createOutputReader, errorDetect, launcherPrepareConfigJson, taskModelConfig } from './launcher'
-import type { ModelPackageConfig, ServerLink, ServerOperations } from './module'
+import type { ServerLink, ServerOperations } from './module'
 
 type Result = Record<string, any>
 

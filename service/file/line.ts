@@ -9,6 +9,9 @@ import { exists } from './content'
 import { makeFolder } from './folder'
 import type { TextLine, TextWatcher } from './world'
 
+const stepBytes = 16384
+const restMs = 1000
+
 /** Takes bytes as they come and gives back the lines that they complete, without their "\n". */
 function lineSplitter() {
   const decoder = new StringDecoder('utf8')
@@ -21,6 +24,11 @@ function lineSplitter() {
       return lines
     },
     end: () => rest + decoder.end(),
+    /** What an unfinished line shows that its program writes over by "\r", such as a bar of progress. */
+    rewritten() {
+      const texts = rest.slice(-stepBytes).split('\r')
+      return texts.length > 1 ? texts.findLast(text => text.trim()) : undefined
+    },
   }
 }
 
@@ -32,10 +40,10 @@ export async function readLine(path: string, callback: (line: string) => void) {
   if (last) callback(last)
 }
 
-const stepBytes = 16384
-const restMs = 1000
-
-/** Follows a text file from its start, or from the last `limit` lines that it has now. Waits for a missing file. */
+/**
+ * Follows a text file from its start, or from the last `limit` lines that it has now. Waits for a missing file. A line
+ * that writes itself over by "\r" is told as it stands, and again under its number when it has changed.
+ */
 export function watchText(
   path: string,
   callback: (line: TextLine) => void,
@@ -65,6 +73,7 @@ async function readGrowing(file: FileHandle, callback: (line: TextLine) => void,
   const bytes = Buffer.alloc(stepBytes)
   let position = 0
   let num = 0
+  let shown = ''
   let latest: TextLine[] | null = limit > 0 ? [] : null
   while (!signal.aborted) {
     const { bytesRead } = await file.read(bytes, 0, stepBytes, position)
@@ -77,6 +86,8 @@ async function readGrowing(file: FileHandle, callback: (line: TextLine) => void,
     if (bytesRead === stepBytes) continue
     latest?.forEach(tell)
     latest = null
+    const text = splitter.rewritten()
+    if (text && text !== shown) tell({ num, text: (shown = text) })
     await pause(restMs, undefined, { signal })
   }
 }

@@ -86,7 +86,8 @@ export async function downloadResult({ title, result }: TaskRecord, name: string
     const chosen = await $mapi.file.openSave({ defaultPath: titleToFileName(title, file) })
     if (!chosen) return
     const isNamed = chosen.toLowerCase().endsWith(ending.toLowerCase())
-    await $mapi.file.copy(file, isNamed ? chosen : chosen + ending)
+    // For the name as it was chosen the dialog has asked whether another file may go.
+    await $mapi.file.copy(file, isNamed ? chosen : chosen + ending, { overwrite: isNamed })
     Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {
     Dialog.tipError(taskErrorMessage(error))

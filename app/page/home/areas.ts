@@ -2,6 +2,7 @@
 import { mdiBroadcast, mdiSitemapOutline, mdiToolboxOutline, mdiVideoAccount, mdiWaveform } from '@mdi/js'
 import type { TextKey } from '../../lang'
 import { DataStorageService } from '../../lib/dataStorage'
+import { VideoTemplateService } from '../../avatar/template'
 import { TaskService } from '../../task/service'
 
 /** Figures are empty until they are counted. */
@@ -53,7 +54,7 @@ export const areas = {
     route: '/video?tab=videoGen',
     figures: totalAndToday,
     remark: 'home.templateCountValue',
-    count: today => [TaskService.count('VideoGen'), TaskService.count('VideoGen', today), rows('data_video_template')],
+    count: today => [TaskService.count('VideoGen'), TaskService.count('VideoGen', today), VideoTemplateService.count()],
   },
   tool: {
     title: 'home.tool',

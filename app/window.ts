@@ -1,0 +1,12 @@
+/** A stand-alone window. Its name stands in the address, and leads to its page. */
+import { defineAsyncComponent, type Component } from 'vue'
+import type { WindowName } from '../contract/window'
+import { createPageApp, show } from './createPageApp'
+import Page from './layout/Page.vue'
+
+const pages: Record<WindowName, Component> = {
+  log: defineAsyncComponent(() => import('./page/PageLog.vue')),
+}
+
+const name = location.search.slice(1) as WindowName
+void show(createPageApp(Page, { name, page: pages[name] }))

@@ -1,0 +1,35 @@
+/**
+ * The stand-alone windows by name, an entry each: what the host needs to open one. Its page stands under the same name
+ * in `app/window.ts`.
+ */
+export const pageWindows = {
+  /** Follows a log file. */
+  log: { title: 'page.log.title', width: 800, height: 600, renew: true },
+} as const satisfies Record<string, PageWindow>
+
+interface PageWindow {
+  /** Key of its text. */
+  title: string
+  /** Pixels; the user can make the window larger, not smaller. */
+  width: number
+  height: number
+  /** An open window that is opened again takes the new data. Without this it only comes forward. */
+  renew?: boolean
+}
+
+export type WindowName = keyof typeof pageWindows
+
+/** What each window is opened with: the property `data` of its page. */
+export interface WindowData {
+  log: {
+    /** Absolute path. */
+    log: string
+  }
+}
+
+export interface OpenOption {
+  /** False opens one more window of this name beside one that is open. */
+  singleton?: boolean
+  /** Name of the window that it stays above. */
+  parent?: string
+}

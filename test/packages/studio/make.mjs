@@ -1,0 +1,50 @@
+// Makes real media with ffmpeg. A person speaks by being shown for as long as the speech lasts, with its sound.
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+
+const taskFile = process.env.VELMORA_SERVER_PLACEHOLDER_CONFIG
+const { id, modelConfig } = JSON.parse(readFileSync(taskFile, 'utf8'))
+const { type, text = '', video, audio, image, images = [], param } = modelConfig
+
+function ffmpeg(extension, ...args) {
+  const file = taskFile.replace(/json$/, extension)
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...args, file])
+  return file
+}
+const picture = (size = '320x180', seconds = 1) => ['-f', 'lavfi', '-i', `testsrc=s=${size}:r=25:d=${seconds}`]
+const h264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
+
+/** A second for every ten letters. */
+const speak = () => ({ url: ffmpeg('wav', '-f', 'lavfi', '-i', `sine=d=${Math.max(1, Math.round(text.length / 10))}`) })
+const film = file => ({ url: ffmpeg('mp4', '-loop', '1', '-t', '1', '-i', file, '-vf', 'scale=320:180', ...h264) })
+
+const make = {
+  soundTts: speak,
+  soundClone: speak,
+  // With a pace of 1 the video takes as long to make as it is.
+  videoGen: () => ({
+    url: ffmpeg(
+      'mp4',
+      ...(param.pace ? ['-re'] : []),
+      ...['-stream_loop', '-1', '-i', video, '-i', audio, '-map', '0:v', '-map', '1:a', '-shortest', ...h264],
+    ),
+  }),
+  textToImage: () => ({ url: ffmpeg('png', ...picture(), '-frames:v', '1') }),
+  imageToImage: () => ({ url: ffmpeg('png', '-i', image, '-vf', 'negate') }),
+  textToVideo: () => ({ url: ffmpeg('mp4', ...picture(), ...h264) }),
+  imageToVideo: () => film(images[0]),
+  about: () => ({
+    text: `A ${param.word} is what you make of it.`,
+    pictures: [ffmpeg('png', ...picture('200x200'), '-frames:v', '1')],
+    clip: ffmpeg('mp4', ...picture(), ...h264),
+  }),
+  echo: () => ({ ...param, End: true }),
+}
+
+let answer
+try {
+  answer = make[type]()
+} catch (error) {
+  answer = { error: error.message }
+}
+console.log(`VelmoraRunResult[${id}][${Buffer.from(JSON.stringify(answer)).toString('base64')}]`)
