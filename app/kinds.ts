@@ -1,6 +1,7 @@
 /** Every kind of task that the application can run, a line each. */
 import { generationKinds } from './model/generation'
 import { singleCallKinds } from './model/single'
+import { videoGenFlow } from './model/videoGenFlow'
 import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
@@ -11,6 +12,7 @@ import { workflowRun } from './workflow/run'
 
 export const kinds: TaskKind[] = [
   ...singleCallKinds,
+  videoGenFlow,
   ...generationKinds,
   audioNormal,
   videoSubtitle,

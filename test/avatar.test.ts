@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TaskRecord } from '../app/task/row'
-import { startApplication, type Application } from './application'
+import { startApplication, until, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
@@ -14,13 +14,18 @@ const { clip, remove } = openClips()
 let application: Application
 let page: Page
 
-beforeAll(async () => {
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
+
+async function start() {
   application = await startApplication({ userData })
   page = await application.page('index')
-  await application.post('server/install', { path: resolve('test/packages/studio') })
   await page.getByRole('link', { name: 'Digital Human', exact: true }).click()
+}
+
+beforeAll(async () => {
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+  await start()
+  await application.post('server/install', { path: resolve('test/packages/studio') })
 })
 afterAll(async () => {
   await application?.stop()
@@ -61,4 +66,49 @@ test('a person in a video says what a sound file holds', async () => {
   const { url } = (await read(1)).result
   expect(describeMedia(url)).toBe('h264 180x320 + aac, 10 s')
   expect(await card(1).locator('video').getAttribute('src')).toBe(`file://${url}`)
+})
+
+test('a person says a text with one click, and no speech is made twice when the application is cut off', async () => {
+  await openTab('voice')
+  await button('Add').click()
+  await page.getByPlaceholder('Enter voice name').fill('Calm')
+  await choose('Select Model', 'Studio')
+  await button('Save').click()
+  await page.locator('[data-voice]').getByText('Calm').waitFor()
+
+  await openTab('VideoGenFlow')
+  await choose('Please select avatar', 'Anna')
+  await choose('Select Voice', 'Calm')
+  await page.getByRole('spinbutton').fill('1')
+  await page.getByPlaceholder('Enter voice content').fill('Thirty letters, three seconds.')
+  await button('Start Video Generation').click()
+  const speech = await until('the speech', async () => (await read(2))?.jobResult.SoundGenerate?.url)
+  expect((await read(2)).status).toBe('running')
+  await application.kill()
+  await start()
+  await openTab('VideoGenFlow')
+  await card(2).getByText('Success').waitFor()
+  const { url, urlSound } = (await read(2)).result
+  expect(urlSound).toBe(speech)
+  expect(describeMedia(url)).toBe('h264 180x320 + aac, 3 s')
+})
+
+test('speech that is finished can be heard, chosen and shown; an outside program gets the same', async () => {
+  await openTab('soundGenerate')
+  await page.getByPlaceholder('Input voice content').fill('Ten letters')
+  await button('Start Synthesis').click()
+  await card(3).getByText('Success').waitFor()
+  await openTab('videoGen')
+  await page.getByText('Voice Synthesis', { exact: true }).last().click()
+  await button('Please select voice').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Select', exact: true }).click()
+  await choose('Please select avatar', 'Anna')
+  await button('Start Video Generation').click()
+  await card(4).getByText('Success').waitFor()
+  const { modelConfig, result } = await read(4)
+  expect([modelConfig.soundGenerateText, describeMedia(result.url)]).toEqual(['Ten letters', 'h264 180x320 + aac, 1 s'])
+
+  const param = { video: clip('plain.mp4'), audio: clip('voice.wav') }
+  const { taskId } = await application.post('server/call', { server: 'studio', function: 'videoGen', param })
+  await card(taskId).getByText('Success').waitFor()
 })

@@ -10,6 +10,8 @@ import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from './value'
 export interface CallOption {
   /** False asks the server even when it has answered the same before. */
   cache?: boolean
+  /** The field of the task's `result` in which a cloud server notes the call, so that it is not paid for again. */
+  taskIdResultKey?: string
 }
 
 /** "retry": the server is busy and did nothing. Times are the server's own, in milliseconds, or 0. */
@@ -54,11 +56,12 @@ async function callServer(
   { serverName, serverVersion }: { serverName: string; serverVersion: string },
   functionName: string,
   input: { id: string; result: Record<string, any>; param: Record<string, any> | undefined; [more: string]: any },
+  option?: { taskIdResultKey?: string },
 ) {
   const servers = useServerStore()
   const server = servers.getByNameVersion(serverName, serverVersion)
   if (!server) throw new Fault(`${label} server not found: ${serverName}`)
-  return servers.call(await servers.serverInfo(server), functionName, { ...input, param: input.param ?? {} })
+  return servers.call(await servers.serverInfo(server), functionName, { ...input, param: input.param ?? {} }, option)
 }
 
 /** What a synthesis function takes, by the kind of voice. */
@@ -83,7 +86,9 @@ export async function soundGenerateCall(
   return makeFile({ soundGenerate, text: spoken }, option, texts, () => {
     const { functionName, ...input } = speechInput(soundGenerate)
     const id = useServerStore().generateTaskId(biz, bizId)
-    return callServer('SoundGenerate', soundGenerate, functionName, { id, result, ...input, text: spoken })
+    const { taskIdResultKey } = option
+    const data = { id, result, ...input, text: spoken }
+    return callServer('SoundGenerate', soundGenerate, functionName, data, { taskIdResultKey })
   })
 }
 

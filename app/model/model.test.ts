@@ -9,6 +9,7 @@ import { waitTaskResult } from '../task/wait'
 import { soundGenerateCall } from './call'
 import { generationKinds } from './generation'
 import { singleCallKinds } from './single'
+import { videoGenFlow } from './videoGenFlow'
 
 const server = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0' }
 const sound = join(dataRoot, 'sound.wav')
@@ -25,14 +26,15 @@ const answers = {
 }
 
 beforeAll(async () => {
-  for (const kind of [...singleCallKinds, ...generationKinds]) useTaskStore().register(kind.biz, kind)
+  for (const kind of [...singleCallKinds, ...generationKinds, videoGenFlow]) useTaskStore().register(kind.biz, kind)
   await addNine(answers)
 })
 
 beforeEach(() => writeFileSync(sound, 'sound'))
 
-async function run(task: NewTask) {
-  const id = await TaskService.submit({ ...server, ...task })
+const run = async (task: NewTask) => ended(await TaskService.submit({ ...server, ...task }))
+
+async function ended(id: number) {
   await (
     await waitTaskResult(id)
   )()
@@ -73,6 +75,17 @@ test('an avatar speaks only with a sound file that its server knows', async () =
   expect(await speak({ soundType: 'soundCustom', soundCustomFile: '/a.MP4?b=c.mp3' })).toBe(
     'Error: audio format not supported: .mp4, expected wav/mp3/flac/ogg/aac/m4a/wma',
   )
+})
+
+test('a video that failed is tried again with the speech that is there', async () => {
+  const soundGenerate = { type: 'SoundTts', ...server }
+  const failed = await run({ biz: 'VideoGenFlow', modelConfig: { soundGenerate, text: 'a', videoTemplateUrl: sound } })
+  expect(failed).toMatchObject({ status: 'fail', jobResult: { step: 'VideoGen' } })
+  await setAnswers({ soundTts: { error: 'gone' }, videoGen: { url: sound } })
+  await TaskService.retry(failed)
+  const { result } = await ended(failed.id)
+  await setAnswers(answers)
+  expect(result).toMatchObject({ ...url, urlSound: failed.jobResult.SoundGenerate.url })
 })
 
 test('a text that was spoken before is not spoken again', async () => {

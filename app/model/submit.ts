@@ -11,7 +11,7 @@ interface Submission {
   read: () => Promise<NewTask | undefined>
   /** The user reads it when the task is on its way. */
   done: TextKey
-  submitted: () => void
+  submitted: (task: NewTask) => void
 }
 
 export function useSubmit({ read, done, submitted }: Submission) {
@@ -26,7 +26,7 @@ export function useSubmit({ read, done, submitted }: Submission) {
       if (!task || !(await TaskCheck.checkForTask(task))) return
       const id = await TaskService.submit(task)
       Dialog.tipSuccess(translate(done))
-      submitted()
+      submitted(task)
       return id
     } finally {
       submitting.value = false

@@ -285,7 +285,7 @@ export const useServerStore = defineStore('server', () => {
     server: ServerInfo,
     functionName: string,
     data: ServerFunctionData,
-    option: { timeout?: number } = {},
+    option: { timeout?: number; taskIdResultKey?: string } = {},
   ): Promise<ServerFunctionResult> {
     const record = getByNameVersion(server.name, server.version)
     if (!record) throw new Fault('ServerNotFound')

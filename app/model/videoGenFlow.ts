@@ -1,0 +1,64 @@
+/** From a text to a person speaking it, in one task: first the speech, then the video. */
+import { Fault } from '../../contract/fault'
+import { useServerStore } from '../server/store'
+import { defineRunner, retry, type Runner } from '../task/defineRunner'
+import { TaskService } from '../task/service'
+import { answerData, soundGenerateCall } from './call'
+import { neededServer } from './server'
+import type { SoundGenerateFormValue } from './value'
+
+interface Ask {
+  soundGenerate: SoundGenerateFormValue
+  text: string
+  videoTemplateUrl: string
+}
+
+interface Job {
+  SoundGenerate: { type: string; url: string }
+  VideoGen: { url: string }
+}
+
+const biz = 'VideoGenFlow'
+
+const runner = defineRunner<Ask, Job>({
+  biz,
+  steps: {
+    async SoundGenerate({ ask: { soundGenerate, text }, record }) {
+      // Speech that no server is left to film would be made for nothing.
+      await videoServer(record.id)
+      const option = {
+        cache: false,
+        taskIdResultKey: `${soundGenerate.type === 'SoundClone' ? 'soundClone' : 'soundTts'}TaskId`,
+      }
+      const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
+      if (spoken.type === 'retry') return retry
+      return { type: soundGenerate.type, url: await $mapi.file.hubSave(spoken.url) }
+    },
+
+    async VideoGen({ ask, job, record: { id, result, param } }) {
+      const servers = useServerStore()
+      const input = { id: servers.generateTaskId(biz, id), result, param }
+      const media = { video: ask.videoTemplateUrl, audio: job.SoundGenerate.url }
+      const option = { taskIdResultKey: 'videoGenTaskId' }
+      const answer = await servers.call(await videoServer(id), 'videoGen', { ...input, ...media }, option)
+      const made = answerData(answer, 'apiRequest videoGenFlow fail')
+      return made ? { url: await $mapi.file.hubSave(made.url) } : retry
+    },
+  },
+  result: ({ SoundGenerate, VideoGen }) => ({ urlSound: SoundGenerate.url, url: VideoGen.url }),
+  outputs: { url: 'url' },
+})
+
+async function videoServer(bizId: number) {
+  const { serverInfo } = await useServerStore().prepareForTask(bizId)
+  if (!serverInfo) throw new Fault('server not found')
+  return serverInfo
+}
+
+export const videoGenFlow: Runner<Ask, Job> = {
+  ...runner,
+  needs: bizId => neededServer(bizId),
+  /** What the two servers tell of their work; their files come with their answers. */
+  update: (bizId, { result: { url: _, ...facts } = {} }) =>
+    void TaskService.update(bizId, { result: facts }, { unlessEnded: true }),
+}
