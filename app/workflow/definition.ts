@@ -33,6 +33,8 @@ export interface FunctionCallDefinition {
   icon: string
   inputFields: NodeField[]
   outputFields: NodeField[]
+  /** What the task is asked for, by the input field that it comes from. */
+  asks: Record<string, string>
   /** What a node shows of its settings, a tag each. Without it nothing can be set. */
   describe?(data: Record<string, any>): string[]
   run(context: NodeRunContext, params: NodeRunParams): Promise<NodeRunResult>

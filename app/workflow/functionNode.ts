@@ -61,6 +61,7 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
 
   return {
     ...{ name: runner.biz, title, description, icon },
+    asks: Object.fromEntries(Object.entries(inputs).map(([name, { ask }]) => [name, ask])),
     describe: node.describe as FunctionCallDefinition['describe'],
     get inputFields() {
       return fields(inputs)
