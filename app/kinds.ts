@@ -5,6 +5,7 @@ import { videoGenFlow } from './model/videoGenFlow'
 import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
+import { videoKeepPart } from './task/runner/VideoKeepPart'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
@@ -17,6 +18,7 @@ export const kinds: TaskKind[] = [
   audioNormal,
   videoSubtitle,
   videoSpeed,
+  videoKeepPart,
   mediaFormatConvert,
   ffmpeg,
   workflowRun,

@@ -4,9 +4,10 @@ import type { openClips } from './clips'
 
 /**
  * What is asked for, the files as names of `clips.ts`, and what comes out as `describeMedia` says it, or the key of the
- * text that the user reads when it fails. The first row is walked through in the window, too.
+ * text that the user reads when it fails. A task that asks the user gets the answer. The first row is walked through in
+ * the window, too.
  */
-export type ToolCases = [ask: Record<string, unknown>, result: string][]
+export type ToolCases = [ask: Record<string, unknown>, result: string, answer?: object][]
 
 interface CasesFile {
   cases: ToolCases

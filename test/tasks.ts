@@ -23,3 +23,15 @@ export const endedTask = (page: Page, id: number) =>
     const record = await readTask(page, id)
     return ['success', 'fail'].includes(record.status) ? record : null
   })
+
+/** Answers for the user once the task waits. */
+export async function answerTask(page: Page, id: number, answer: object) {
+  const { biz } = await until('the question of the task', async () => {
+    const record = await readTask(page, id)
+    return record.status === 'pause' ? record : null
+  })
+  await page.evaluate(([biz, param]) => __test.callAction(`${biz}.confirm`, param), [
+    biz,
+    { taskId: id, ...answer },
+  ] as const)
+}

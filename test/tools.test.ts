@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, until, type Application } from './application'
 import { toolCases, withClips } from './cases'
 import { describeMedia, openClips } from './clips'
-import { endedTask, readTask, submitTask } from './tasks'
+import { answerTask, endedTask, readTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
 const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
@@ -39,8 +39,9 @@ async function succeeded(id: number) {
   if (status === 'fail') throw new Error(`The task has failed: ${statusMsg}`)
 }
 
-test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, cases: [[ask, made]] }) => {
+test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, cases: [[ask, made, answer]] }) => {
   const id = await submit(biz, withClips(ask, clip))
+  if (answer) await answerTask(page, id, answer)
   await succeeded(id)
   await card(id).getByText('Success').waitFor()
   const { url, output1 = url } = (await read(id)).result

@@ -4,11 +4,12 @@
  */
 import { Fault } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
+import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { useTaskStore } from './store'
 import { fireChange } from './change'
 import type { Watch } from './ffmpeg/run'
 import type { TaskId, TaskRun } from './queue'
-import { TaskType, type TaskRecord } from './row'
+import { taskTable, TaskType, type TaskRecord, type TaskStatus } from './row'
 import type { TaskKind } from './runtime'
 import { TaskService } from './service'
 import { waitTaskResult } from './wait'
@@ -53,8 +54,15 @@ interface RunnerDefinition<Ask, Job> {
 }
 
 export interface Runner<Ask = any, Job = any> extends TaskKind {
+  /** Some step waits for the user. */
+  hasQuestion: boolean
   /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
   jobOf(record: TaskRecord): Job
+  /**
+   * Gives the step that waits what the user has decided, and lets the task go on behind it. One that was answered before
+   * can be named.
+   */
+  answer(id: TaskId, left: object, more?: { step?: keyof Job; status?: TaskStatus }): Promise<void>
   /** For workflows: submits a task, or takes up the one that was submitted before, and answers how to wait for it. */
   Run(input: Ask & { taskId?: number | string; title: string; note?(taskId: number): Promise<unknown> }): Promise<{
     taskId: number | string
@@ -106,7 +114,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     return 'success'
   }
 
-  async function keepResult({ id, jobResult }: TaskRecord) {
+  async function keepResult({ id, jobResult, result: old }: TaskRecord) {
     const files = Object.entries(result(entriesOf(jobResult) as Job))
     const temp = await $mapi.file.tempRoot()
     const isTemp = (file?: string) => !!file?.startsWith(temp)
@@ -116,6 +124,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
     await TaskService.update(id, { ...fields, endTime: Date.now() })
     await $mapi.file.clean(filesOf(jobResult).filter(isTemp))
+    // The user may have answered once more.
+    await removeUnusedFiles(await onlyHubFiles(Object.values(old)), taskTable.name)
   }
 
   function filesOf(jobResult: TaskRecord['jobResult']) {
@@ -125,6 +135,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   return {
     biz,
+    hasQuestion: [...steps.values()].some(step => typeof step !== 'function'),
 
     async runFunc(bizId, _param, run) {
       const record = await read(bizId)
@@ -158,6 +169,14 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       if (record.status !== 'success') return job as Job
       const kept = new Map(Object.entries(result(job as Job)).map(([name, file]) => [file, record.result[name]]))
       return JSON.parse(JSON.stringify(job), (_, value) => kept.get(value) || value)
+    },
+
+    async answer(id, left, { step, ...status } = {}) {
+      const { jobResult } = await read(id)
+      const name = step ? String(step) : names.find(name => jobResult[name]?.status === 'pending')
+      const next = names[names.indexOf(name!) + 1] ?? 'End'
+      if (name) await TaskService.update(id, { statusMsg: '', ...status, jobResult: { step: next, [name]: left } })
+      await useTaskStore().dispatch(biz, id)
     },
 
     async Run({ taskId, title, note, ...ask }) {

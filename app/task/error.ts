@@ -17,6 +17,7 @@ const texts: [name: string, key: TextKey][] = [
   ['Invalid video info data', 'error.noPicture'],
   ['Could not retrieve audio info', 'error.noSound'],
   ['Invalid audio info data', 'error.noSound'],
+  ['No segments to process', 'error.noSegmentSelected'],
   ['No subtitles content', 'error.noSubtitles'],
 ]
 

@@ -13,18 +13,22 @@ beforeAll(() => kinds.forEach(kind => useTaskStore().register(kind.biz, kind)))
 afterAll(remove)
 
 /** What the result files of a task are, or what the user reads when it fails. */
-async function make(biz: string, ask: object) {
+async function make(biz: string, ask: object, answer?: object): Promise<string> {
   const runner = kinds.find(kind => kind.biz === biz) as Runner
-  const { result } = await runner.Run({ title: 'test', ...ask })
+  const { taskId, result } = await runner.Run({ title: 'test', ...ask })
   const { code, msg, data } = await result()
   if (code) return msg
+  if (data!.status === 'pause') {
+    await runner.answer(taskId, answer!, { status: 'running' })
+    return make(biz, { taskId })
+  }
   const files = Object.values(data!).filter(value => value && value !== 'success')
   return files.map(file => describeMedia(String(file))).join('; ')
 }
 
 describe.concurrent.each(toolCases.filter(({ needsWindow }) => !needsWindow))('$biz', ({ biz, cases }) => {
-  test.each(cases)('%o: %s', async (ask, result) => {
-    expect(await make(biz, withClips(ask, clip))).toBe(expected(result))
+  test.each(cases)('%o: %s', async (ask, result, answer) => {
+    expect(await make(biz, withClips(ask, clip), answer)).toBe(expected(result))
   })
 })
 

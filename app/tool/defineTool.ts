@@ -5,6 +5,7 @@
 import type { Component, VNodeChild } from 'vue'
 import { translate, type TextKey } from '../lang'
 import type { Runner } from '../task/defineRunner'
+import type { TaskRecord } from '../task/row'
 
 /** A text of the catalogue, or one with values in it. */
 export type Label = TextKey | (() => string)
@@ -68,7 +69,7 @@ export interface CardRow<Ask, Job> {
   icon: string
   label: TextKey
   /** `show.ts` has what most rows show. */
-  show(task: { ask: Ask; job: Job }): VNodeChild
+  show(task: { ask: Ask; job: Job; record: TaskRecord }): VNodeChild
 }
 
 /** What lists of tools show of each. */

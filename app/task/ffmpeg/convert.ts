@@ -54,10 +54,18 @@ export const replaceSound = (video: string, audio: string, watch?: Watch) =>
     'error.videoAudioSynthesisFailed',
   )
 
-export function cutSegment(path: string, startMs: number, endMs: number, watch?: Watch) {
+/** Jumps to the part, so that one at the end of a long film comes as soon as one at its beginning. */
+export async function cutSegment(path: string, startMs: number, endMs: number, watch?: Watch) {
   const duration = (endMs - startMs) / 1000
-  const span = ['-ss', String(startMs / 1000), '-t', String(duration)]
-  return makeFile('mp4', ['-i', path, ...span, ...lossless, '-avoid_negative_ts', 'make_zero'], { ...watch, duration })
+  const span = ['-ss', String(startMs / 1000), '-t', String(duration), '-i', path]
+  const picture = videoFilter(...evenPicture(await videoInfo(path)))
+  return makeFile('mp4', [...span, ...picture, ...lossless, '-avoid_negative_ts', 'make_zero'], { ...watch, duration })
+}
+
+/** Loses nothing and takes no time, but its first picture comes with the first key frame. */
+export function cutSegmentCopy(path: string, startMs: number, endMs: number, watch?: Watch) {
+  const span = ['-ss', String(startMs / 1000), '-t', String((endMs - startMs) / 1000)]
+  return makeFile('mp4', [...span, '-i', path, '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
 }
 
 /** Only of an mp4 file the picture is kept. */
@@ -73,9 +81,14 @@ export async function concatAudio(paths: string[], watch?: Watch) {
   return concat('mp3', paths, tail, watch, 'error.audioMergeFailed')
 }
 
-export async function concatVideos(paths: string[], watch?: Watch) {
+export const concatVideos = async (paths: string[], watch?: Watch) => joinVideos(paths, lossless, watch)
+
+/** For parts of one video. */
+export const concatVideosCopy = async (paths: string[], watch?: Watch) => joinVideos(paths, ['-c', 'copy'], watch)
+
+async function joinVideos(paths: string[], tail: string[], watch?: Watch) {
   if (!paths.length) throw new Error('No videos to concat')
-  return concat('mp4', paths, lossless, watch)
+  return concat('mp4', paths, tail, watch)
 }
 
 async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {

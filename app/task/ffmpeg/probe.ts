@@ -37,6 +37,14 @@ export async function mediaDuration(path: string, inMs = false) {
 export const videoCodecName = async (path: string): Promise<string> =>
   (await probeMedia(path)).picture?.codec_name?.toLowerCase() ?? ''
 
+/** Whether the picture at this time stands for itself, so that a copy of the stream can begin there. */
+export async function isKeyFrame(path: string, ms: number) {
+  const interval = ['-select_streams', 'v:0', '-read_intervals', `${ms / 1000}%+#1`, '-show_entries', 'packet=pts_time']
+  const args = ['-v', 'quiet', ...interval, '-of', 'csv=p=0', path]
+  const keyTime = await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true })
+  return Math.abs(parseFloat(keyTime) * 1000 - ms) < 5
+}
+
 /** What cannot be read has no streams. */
 export async function probeMedia(path: string): Promise<MediaStreams> {
   const args = ['-v', 'quiet', '-of', 'json', '-show_format', '-show_streams', path]
