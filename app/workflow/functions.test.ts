@@ -29,7 +29,7 @@ async function run(functionCallName: string, ask: Record<string, unknown>) {
 
 const cases = toolCases
   .filter(({ biz, needsWindow }) => !needsWindow && functionCallRegistry.some(({ name }) => name === biz))
-  .map(({ biz, cases: [first] }) => [biz, ...first] as const)
+  .map(({ biz, cases: [[ask, result]] }) => [biz, ask, result] as const)
 
 test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', async (biz, ask, result) => {
   expect(await run(biz, withClips(ask, clip))).toBe(expected(result))
