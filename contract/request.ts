@@ -13,7 +13,6 @@ import type {
   ServerRecord,
   UserRecord,
 } from './record'
-import type { ApiVoiceConfig } from './speech-vendor'
 import type { OpenOption } from './window'
 
 export interface ConfigRequests {
@@ -122,8 +121,11 @@ export interface WindowRequests {
   'window:close'(name: string): void
   'window:open'(name: string, option?: OpenOption): void
   'window:hide'(name: string): void
-  /** Follows the pointer while the user drags a page's title area. */
-  'window:move'(name: string, grip: { mouseX: number; mouseY: number; width: number; height: number }): void
+  /**
+   * Follows the pointer while the user drags a page's title area. The grip is where the mouse holds the window, from its
+   * upper left.
+   */
+  'window:move'(name: string, grip: { mouseX: number; mouseY: number }): void
 }
 
 export interface DialogOption {
@@ -186,8 +188,6 @@ export interface ServerRequests {
     data: ServerFunctionData,
     option?: { timeout?: number },
   ): Result
-  /** Speaks a short text with what the user has entered for a vendor, before it is stored. */
-  'server:apiVoiceTest'(config: ApiVoiceConfig, text?: string): Result<{ url: string }>
   /** The host is the one writer of the stored server list: pages and the HTTP API change it record by record. */
   'server:saveRecord'(record: ServerRecord): void
   /** Answers the whole record; nothing when there is none of that key. */

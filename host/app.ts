@@ -6,7 +6,7 @@ import { Fault } from '../contract/fault'
 import type { AppRequests, DialogOption, FileRequests, SetupItem, WindowRequests } from '../contract/request'
 import { platformArch, platformName, platformUUID, platformVersion } from '../service/platform'
 import type { OpenDialogOption } from '../shell/types'
-import { answer } from './channels'
+import { answer, type From } from './channels'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { mainTranslate } from './lang'
@@ -89,26 +89,40 @@ answer<WindowRequests>({
   },
   'window:close': async (from, name) => void (await windowByName(name, from)?.close()),
   'window:open': (_from, name, option) => openPageWindow(name || 'main', option),
-  'window:hide': (from, name) => windowByName(name, from)?.hide(),
-  async 'window:move'(from, name, { mouseX, mouseY, width, height }) {
+  // Hidden without a tray icon, a window could not be found again.
+  'window:hide': (from, name) => windowByName(name, from)?.[desktop.hasTray() ? 'hide' : 'minimize'](),
+  async 'window:move'(from, name, { mouseX, mouseY }) {
     const window = windowByName(name, from)
-    if (!window) return
+    const state = await window?.state()
+    if (!window || state === 'fullscreen') return
+    if (state === 'maximized') await window.restore()
     const { x, y } = await desktop.pointer()
-    await window.setBounds({ x: Math.round(x - mouseX), y: Math.round(y - mouseY), width, height })
+    await window.setBounds({ x: x - mouseX, y: y - mouseY })
   },
 })
 
-const choose = async (kind: OpenDialogOption['kind'], option: DialogOption) => {
-  const { title = AppConfig.title, defaultPath, filters } = option ?? {}
-  return (await desktop.dialog({ kind, title, defaultPath, filters }).catch(() => null)) ?? []
+/** The windows whose user is choosing. Whoever clicks twice is asked once. */
+const choosing = new Set<From>()
+
+async function choose(from: From, kind: OpenDialogOption['kind'], option: DialogOption) {
+  if (choosing.has(from)) return []
+  choosing.add(from)
+  try {
+    const { title = AppConfig.title, defaultPath, filters } = option ?? {}
+    return (await desktop.dialog({ kind, parent: from, title, defaultPath, filters })) ?? []
+  } catch {
+    return []
+  } finally {
+    choosing.delete(from)
+  }
 }
 
 answer<FileRequests>({
-  async 'file:openFile'(_from, option) {
+  async 'file:openFile'(from, option) {
     const several = option?.properties?.includes('multiSelections')
-    const paths = await choose(several ? 'files' : 'file', option)
+    const paths = await choose(from, several ? 'files' : 'file', option)
     return (several ? (paths.length ? paths : null) : paths[0]) ?? null
   },
-  'file:openDirectory': async (_from, option) => (await choose('folder', option))[0] ?? null,
-  'file:openSave': async (_from, option) => (await choose('save', option))[0] ?? null,
+  'file:openDirectory': async (from, option) => (await choose(from, 'folder', option))[0] ?? null,
+  'file:openSave': async (from, option) => (await choose(from, 'save', option))[0] ?? null,
 })

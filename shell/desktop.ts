@@ -9,9 +9,9 @@ import { plain, type Native } from './native'
 import { prepareProfile } from './profile'
 import { askForFiles, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
-import { showTray } from './tray'
+import { hasTray, showTray } from './tray'
 import type { Desktop, DesktopOptions, DesktopWindow, LaunchOptions, Size } from './types'
-import { firstAddress, makeWindow } from './window'
+import { firstAddress, frameOf, makeWindow } from './window'
 
 const flags = [
   '--no-first-run',
@@ -149,7 +149,10 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     openExternal: openWithSystem,
     openPath: openWithSystem,
     showItem,
-    dialog: askForFiles,
+    dialog(option) {
+      const parent = frameOf(option.parent)
+      return askForFiles(option, pid => parent && native.adopt(pid, parent))
+    },
     async tray(option) {
       try {
         await showTray(option, name, await keeper.icon(option.icon))
@@ -157,6 +160,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
         log('Tray.Missing', faultText(error))
       }
     },
+    hasTray: () => hasTray,
     getAutoLaunch: () => getAutoLaunch(name),
     setAutoLaunch: enable => setAutoLaunch(name, enable),
     async quit() {

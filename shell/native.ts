@@ -27,6 +27,8 @@ export interface NativeWindow {
   /** Done when the window is on the screen. */
   show(option: { focus: boolean; at: Bounds }): Promise<void>
   hide(): Promise<void>
+  /** Answers false where only the browser can do it. */
+  move(to: Point): boolean
   focus(): Promise<void>
   /** Hears whether the window fills the whole screen, whenever its state may have changed. */
   onFullScreen(listener: (full: boolean) => void): void
@@ -40,6 +42,8 @@ export interface Native {
   next(): Promise<NativeWindow>
   /** How many pixels of the screen make one of a page; all sizes and places are given in those of a page. */
   scale(pixels: number): void
+  /** Keeps the first window of another program above one of ours. */
+  adopt(pid: number, parent: NativeWindow): void
   pointer(): Promise<Point>
   end(): void
 }
@@ -51,6 +55,7 @@ const plainWindow: NativeWindow = {
   parent() {},
   async show() {},
   async hide() {},
+  move: () => false,
   async focus() {},
   onFullScreen() {},
   leaveFullScreen() {},
@@ -60,6 +65,7 @@ export const plain: Native = {
   watch() {},
   next: async () => plainWindow,
   scale() {},
+  adopt() {},
   pointer: async () => ({ x: 0, y: 0 }),
   end() {},
 }

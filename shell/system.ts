@@ -7,13 +7,14 @@ import { pathToFileURL } from 'node:url'
 import { sessionBus } from './dbus'
 import type { OpenDialogOption } from './types'
 
-/** The program's answer, or null when it is missing or says no. */
-const ask = (program: string, args: string[]) =>
+/** The program's answer, or null when it is missing or says no. `started` hears its process id. */
+const ask = (program: string, args: string[], started: (pid: number) => void) =>
   new Promise<{ missing: boolean; text: string | null }>(resolve => {
     const child = execFile(program, args, { cwd: homedir(), maxBuffer: 2 ** 26 }, (error, text) => {
       process.off('exit', end)
       resolve({ missing: error?.code === 'ENOENT', text: error ? null : text.replace(/\n$/, '') })
     })
+    if (child.pid) started(child.pid)
     const end = () => child.kill()
     process.once('exit', end)
   })
@@ -54,10 +55,10 @@ export async function showItem(path: string): Promise<void> {
   }
 }
 
-/** Null when the user cancels. */
-export async function askForFiles(option: OpenDialogOption): Promise<string[] | null> {
-  const zenity = await ask('zenity', zenityArgs(option))
-  const { missing, text } = zenity.missing ? await ask('kdialog', kdialogArgs(option)) : zenity
+/** Null when the user cancels. `started` hears the process id of the program that asks. */
+export async function askForFiles(option: OpenDialogOption, started: (pid: number) => void): Promise<string[] | null> {
+  const zenity = await ask('zenity', zenityArgs(option), started)
+  const { missing, text } = zenity.missing ? await ask('kdialog', kdialogArgs(option), started) : zenity
   if (missing) throw new Error('File dialogs need zenity or kdialog')
   return text ? text.split('\n') : null
 }
@@ -65,6 +66,7 @@ export async function askForFiles(option: OpenDialogOption): Promise<string[] | 
 function zenityArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption) {
   return [
     '--file-selection',
+    '--modal',
     '--separator=\n',
     ...(kind === 'files' ? ['--multiple'] : []),
     ...(kind === 'folder' ? ['--directory'] : []),
@@ -96,4 +98,6 @@ function kdialogArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOptio
   ]
 }
 
-const patterns = (extensions: string[]) => extensions.map(one => (one === '*' ? '*' : `*.${one}`)).join(' ')
+/** Cameras write "A.MP4". */
+const anyCase = (text: string) => text.replace(/[a-z]/gi, letter => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)
+const patterns = (extensions: string[]) => extensions.map(one => (one === '*' ? '*' : `*.${anyCase(one)}`)).join(' ')

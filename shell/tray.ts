@@ -14,6 +14,9 @@ const watcher = {
   interface: 'org.kde.StatusNotifierWatcher',
 }
 
+/** Whether the user can find the icon now. */
+export let hasTray = false
+
 export async function showTray({ tooltip, menu, click }: TrayOption, id: string, picture: Picture): Promise<void> {
   const bus = await sessionBus()
   const icon = [[picture.width, picture.height, alphaFirst(picture.rgba)]]
@@ -98,13 +101,17 @@ export async function showTray({ tooltip, menu, click }: TrayOption, id: string,
     },
   )
 
-  const register = () =>
-    bus.call({ ...watcher, member: 'RegisterStatusNotifierItem', signature: 's', body: [bus.name] })
+  async function register() {
+    await bus.call({ ...watcher, member: 'RegisterStatusNotifierItem', signature: 's', body: [bus.name] })
+    hasTray = true
+  }
   // A panel that starts later, or again, has to be told again.
   await bus.onSignal(
     { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' },
     ([name, , owner]) => {
-      if (name === watcher.destination && owner) register().catch(() => {})
+      if (name !== watcher.destination) return
+      hasTray = false
+      if (owner) register().catch(() => {})
     },
   )
   await register()

@@ -96,6 +96,8 @@ export interface DesktopWindow {
 
 export interface OpenDialogOption {
   kind: 'file' | 'files' | 'folder' | 'save'
+  /** The window that asks; the dialog stays above it. */
+  parent?: DesktopWindow | null
   title?: string
   defaultPath?: string
   filters?: { name: string; extensions: string[] }[]
@@ -154,6 +156,8 @@ export interface Desktop {
   dialog(option: OpenDialogOption): Promise<string[] | null>
   /** Logs and goes on where the system has no tray. */
   tray(option: TrayOption): Promise<void>
+  /** Whether a hidden window can be brought back by the tray icon. */
+  hasTray(): boolean
   getAutoLaunch(): Promise<boolean>
   setAutoLaunch(enable: boolean): Promise<void>
   /** Ends the browser with all its windows. */

@@ -5,11 +5,12 @@ import { faultText } from '../contract/fault'
 import type { Browser, Session } from './browser'
 import type { NativeWindow } from './native'
 import { runScript, type Keeper } from './keeper'
+import { drawEdge, type Hold, type Sides } from './page-edge'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
 import { connectPage, type Delivery, type Saying } from './page-start'
 import { openWithSystem } from './system'
-import type { DesktopOptions, DesktopWindow, Display, Point, Size, WindowEvents, WindowOptions } from './types'
+import type { Bounds, DesktopOptions, DesktopWindow, Display, Point, Size, WindowEvents, WindowOptions } from './types'
 
 /** What a window is made of, once the browser has created it. */
 export interface WindowParts {
@@ -25,6 +26,7 @@ type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
 
 /** The frame of each window, for others that name it as their parent. */
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
+export const frameOf = (window: DesktopWindow | null | undefined) => (window && frames.get(window)) ?? null
 
 const longestDrawing = 1000
 const placingTime = 60
@@ -53,6 +55,9 @@ export async function makeWindow(
   /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
   let arrived = false
   let fullScreen = false
+  /** Where the window is to appear. While it is held back, the browser may be wrong about its place. */
+  let placed: Partial<Bounds> = {}
+  let minimum: Size = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 }
   /** Whoever opens the window can listen before it tells anything. */
   let handOver = () => {}
   const handedOver = new Promise<void>(resolve => (handOver = resolve))
@@ -87,7 +92,10 @@ export async function makeWindow(
   })
   const habits = { title: options.title, development: own.development, menu: own.menu }
   const facts = options.bridge ? own.facts : null
-  const source = `(${settlePage})((${connectPage})(${JSON.stringify(facts)}), ${JSON.stringify(habits)})`
+  const hasEdge = !options.frame && options.resizable !== false && options.focusable !== false
+  const source = `{ const ask = (${connectPage})(${JSON.stringify(facts)})
+    ;(${settlePage})(ask, ${JSON.stringify(habits)})
+    if (ask && ${hasEdge}) (${drawEdge})(ask) }`
   // The page stands still until the last of these commands, and answers none of them before.
   const setup: [string, object?][] = [
     ['Page.enable'],
@@ -109,6 +117,7 @@ export async function makeWindow(
     'desktop:clipboard': () => keeper.readClipboardText(),
     'desktop:fullScreen': changeFullScreen,
     'desktop:open': openOutside,
+    'desktop:resize': resize,
     'desktop:inspect': () => void (own.development && browser.send('Target.openDevTools', { targetId })),
     'desktop:reload': () => void (own.development && window.load(address)),
   }
@@ -150,6 +159,18 @@ export async function makeWindow(
     emit(full ? 'enterFullScreen' : 'leaveFullScreen')
   }
 
+  /** At its least size the window stays where the mouse does not hold it. */
+  function resize({ left, top, right, bottom }: Sides, hold: Hold) {
+    const width = Math.max(right - left, minimum.width)
+    const height = Math.max(bottom - top, minimum.height)
+    return window.setBounds({
+      x: hold.x < 0 ? right - width : left,
+      y: hold.y < 0 ? bottom - height : top,
+      width,
+      height,
+    })
+  }
+
   /** Asks those who listen; any of them can refuse. */
   function mayClose() {
     let refused = false
@@ -185,7 +206,11 @@ export async function makeWindow(
       visible = true
       await drawn()
       if (closed) return
-      await frame.show({ focus: focus && options.focusable !== false, at: await window.getBounds() })
+      await frame.show({
+        focus: focus && options.focusable !== false,
+        at: { ...(await window.getBounds()), ...placed },
+      })
+      placed = {}
       emit('show')
     },
     async hide() {
@@ -208,7 +233,12 @@ export async function makeWindow(
       const { left, top, width, height } = (await browser.send('Browser.getWindowBounds', { windowId })).bounds
       return { x: left, y: top, width, height }
     },
-    setBounds: ({ x, y, width, height }) => place({ left: x, top: y, width, height }),
+    async setBounds({ x, y, width, height }) {
+      // Moved by the browser, a window would grow wherever a pixel of the page is not a whole number of the screen's.
+      if (x !== undefined && y !== undefined && !width && !height && frame.move({ x, y })) return
+      if (!visible && x !== undefined && y !== undefined) placed = { x, y }
+      await place({ left: x, top: y, width, height })
+    },
     async center() {
       // Right after a change of state, browser and window manager still place the window themselves.
       const displays = await keeper.displays()
@@ -221,10 +251,11 @@ export async function makeWindow(
       }
     },
     async setMinimumSize(width, height) {
-      frame.limit({ minimum: { width, height } })
+      minimum = { width, height }
+      frame.limit({ minimum })
     },
     async setParent(parent) {
-      frame.parent((parent && frames.get(parent)) ?? null)
+      frame.parent(frameOf(parent))
     },
     async close() {
       if (!closed && mayClose()) await window.destroy()
@@ -253,9 +284,9 @@ export async function makeWindow(
     skipTaskbar: options.skipTaskbar ?? false,
     focusable: options.focusable ?? true,
   })
-  const { width, height, minWidth, minHeight, position, resizable, parent, icon, show } = options
+  const { width, height, position, resizable, parent, icon, show } = options
   if (resizable === false) frame.limit({ fixed: { width, height } })
-  else frame.limit({ minimum: minWidth && minHeight ? { width: minWidth, height: minHeight } : undefined })
+  else frame.limit({ minimum })
   if (icon) keeper.icon(icon).then(frame.icon, error => own.log('Window.IconError', faultText(error)))
   if (parent) await window.setParent(parent)
   await window.setBounds({ width, height, ...(position ?? centred({ width, height }, displays)) })

@@ -53,6 +53,11 @@ export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.Proce
       for (const code of codes) input.FakeInput(input.KeyPress, code, 0, root, 0, 0)
       for (const code of codes.reverse()) input.FakeInput(input.KeyRelease, code, 0, root, 0, 0)
     },
+    /** Moves the mouse, on the way pressing or releasing its button. */
+    mouse(x: number, y: number, button?: 'press' | 'release') {
+      input.FakeInput(input.MotionNotify, 0, 0, root, x, y)
+      if (button) input.FakeInput(button === 'press' ? input.ButtonPress : input.ButtonRelease, 1, 0, root, 0, 0)
+    },
     async close(window: Seen) {
       X.SendClientMessage(root, window.id, await atom('_NET_CLOSE_WINDOW'), 32, [0, 2])
     },

@@ -93,6 +93,22 @@ test('no key and no link makes a browser of the window', async () => {
   expect(await display.windows()).toEqual(windows)
 })
 
+test('the mouse resizes the window by its edge, and drags a maximised one off in its normal size', async () => {
+  display.mouse(1319, 799, 'press')
+  display.mouse(1399, 849)
+  await expect.poll(geometries).toEqual(['1280x750+120+100'])
+  display.mouse(800, 500) // smaller than it may become
+  await expect.poll(geometries).toEqual([normal])
+  display.mouse(800, 500, 'release')
+
+  await page.evaluate(() => $mapi.app.windowMax('main'))
+  await expect.poll(geometries).toEqual([large])
+  display.mouse(720, 10, 'press')
+  display.mouse(720, 110)
+  await expect.poll(geometries).toEqual([normal])
+  display.mouse(720, 110, 'release')
+})
+
 test('a second start brings the hidden window back as it was', async () => {
   await page.evaluate(() => $mapi.app.windowMax('main'))
   await expect.poll(geometries).toEqual([large])
