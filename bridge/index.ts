@@ -4,6 +4,7 @@ import type { HostLink } from '../contract/link'
 import type { CallPageOption, MessageType } from '../contract/message'
 import type { AppEnv, PlatformName, ServerFunctionData, ServerInfo, ServerRecord } from '../contract/record'
 import type { DialogOption, Requests, SqlValue, ToastOption } from '../contract/request'
+import type { ApiVoiceConfig } from '../contract/speech-vendor'
 import type { OpenOption, WindowData, WindowName } from '../contract/window'
 import type { PageEnv } from './env'
 import type { Worker } from './worker'
@@ -174,6 +175,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       listStarted: () => ask('server:listStarted'),
       cancel: (server: ServerInfo) => ask('server:cancel', server),
       deletes: (server: ServerInfo) => ask('server:deletes', server),
+      apiVoiceTest: (config: ApiVoiceConfig, text?: string) => ask('server:apiVoiceTest', config, text),
       config: (server: ServerInfo) => ask('server:config', server),
       callFunction: (server: ServerInfo, method: string, data: ServerFunctionData, option?: { timeout?: number }) =>
         ask('server:callFunction', server, method, data, option),

@@ -57,8 +57,9 @@ function isOfType(value: unknown, type: string): boolean {
   return type === 'object' ? isRecord(value) : typeof value === type
 }
 
-export function readPackageConfig(text: string): ModelPackageConfig {
-  const config = parse(text)
+export const readPackageConfig = (text: string) => checkPackageConfig(parse(text))
+
+export function checkPackageConfig(config: Record<string, any>): ModelPackageConfig {
   const refuse = (field: string, type: string) => new PackageFault('error.modelConfigField', { field, type })
   for (const [field, type] of Object.entries(types))
     if (config[field] && !isOfType(config[field], type)) throw refuse(field, type)

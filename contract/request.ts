@@ -13,6 +13,7 @@ import type {
   ServerRecord,
   UserRecord,
 } from './record'
+import type { ApiVoiceConfig } from './speech-vendor'
 import type { OpenOption } from './window'
 
 export interface ConfigRequests {
@@ -188,6 +189,8 @@ export interface ServerRequests {
     data: ServerFunctionData,
     option?: { timeout?: number },
   ): Result
+  /** Speaks a short text with what the user has entered for a vendor, before it is stored. */
+  'server:apiVoiceTest'(config: ApiVoiceConfig, text?: string): Result<{ url: string }>
   /** The host is the one writer of the stored server list: pages and the HTTP API change it record by record. */
   'server:saveRecord'(record: ServerRecord): void
   /** Answers the whole record; nothing when there is none of that key. */

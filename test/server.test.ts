@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
+import { startRemote } from './remote'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
 
@@ -81,4 +82,24 @@ test('a server whose program is killed is shown as failed, and its log can be re
   await card(key).getByText('Error').waitFor()
   await button(key, 'Log').click()
   await page.getByRole('dialog').getByText('ready').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('two servers on other machines are added by their addresses and work side by side', async () => {
+  const racks = await Promise.all(['first', 'second'].map(name => startRemote({ name, title: `The ${name} rack` })))
+  for (const { url } of racks) {
+    await page.getByRole('button', { name: 'Other Models' }).first().click()
+    await page.getByRole('menuitem', { name: 'Remote Model' }).click()
+    await page.getByLabel('Remote URL').fill(`${url}/config`)
+    await page.keyboard.press('Enter')
+    await page.getByRole('dialog').getByText('rack').waitFor()
+    await page.getByRole('button', { name: 'Confirm' }).click()
+  }
+  await card('second|1.0.0').getByText('Auto Start').waitFor()
+
+  const answers = await Promise.all(['first', 'second'].map(name => speak(name, 'Good morning')))
+  expect(answers.map(({ status }) => status)).toEqual(['success', 'success'])
+  expect(racks.map(({ task }) => task().modelConfig.text)).toEqual(['Good morning', 'Good morning'])
+  for (const rack of racks) rack.stop()
+  expect(await speak('first', 'Good evening')).toMatchObject({ error: expect.stringContaining('does not answer') })
 })

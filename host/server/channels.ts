@@ -18,6 +18,7 @@ import {
   stopServer,
 } from './registry'
 import { appendRunLog } from './run-log'
+import { speak } from './speech'
 
 type Operation = 'start' | 'ping' | 'stop' | 'cancel' | 'config'
 
@@ -95,6 +96,14 @@ answer<ServerRequests>({
         data,
         option,
       })
+      return { code: -1, msg: faultText(thrown) }
+    }
+  },
+  'server:apiVoiceTest': async (_from, config, text) => {
+    try {
+      const url = await speak(config, { text: text || '你好，这是一段语音试听。', param: {} })
+      return { code: 0, msg: 'ok', data: { url } }
+    } catch (thrown) {
       return { code: -1, msg: faultText(thrown) }
     }
   },

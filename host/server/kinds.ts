@@ -8,6 +8,8 @@ import type { ServerInfo } from '../../contract/record'
 import { file } from '../services'
 import { loadGradio } from './api'
 import type { ServerLink, ServerOperations } from './module'
+import { createRemoteServer } from './remote'
+import { createApiServer } from './speech'
 import { createZiruVizuva } from './ziruVizuva'
 
 interface Service {
@@ -20,7 +22,10 @@ interface Package {
 }
 
 /** Servers that are no folder on disk. The first that fits makes the module. */
-const services: Service[] = []
+const services: Service[] = [
+  { fits: ({ type }) => type === 'remote', make: createRemoteServer },
+  { fits: ({ type }) => type === 'api', make: createApiServer },
+]
 
 /** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
 const packages: Package[] = [

@@ -1,0 +1,111 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { afterAll, beforeEach, expect, test } from 'vitest'
+import { eventually } from '../../test/eventually'
+import { marker, startRemote } from '../../test/remote'
+import { mainTranslate } from '../lang'
+import { heard, inRoot, logOf, serverInfo } from './fixture'
+import { callFunction, getModule } from './registry'
+
+const remote = await startRemote()
+const answers = { ...remote.answers }
+afterAll(remote.stop)
+beforeEach(() => {
+  Object.assign(remote.answers, answers)
+  remote.asked.length = remote.files.length = 0
+})
+
+const param = ['note', 'voice'].map((name, place) => ({ name, type: ['input', 'audio'][place] }))
+const server = serverInfo(inRoot('rack'), {
+  type: 'remote',
+  setting: { gpu: '1' },
+  config: { remoteConfig: { url: remote.url }, config: { functions: { soundClone: { param } } } },
+})
+
+let ids = 0
+const call = (name: string, data: object = {}) =>
+  callFunction(server, name, { id: `Test_${++ids}`, param: {}, ...data }).then(({ data }) => data.data, String)
+const sound = inRoot('sound.wav')
+writeFileSync(sound, 'recording')
+
+test('the files that the user chose go to the server, texts stay texts, and the result comes back', async () => {
+  const values = { note: sound, voice: sound, _voice: sound, depth: 3 }
+  const { url } = await call('soundClone', { text: sound, promptText: sound, promptAudio: sound, param: values })
+  expect(readFileSync(url, 'utf8')).toBe('file out/a.wav')
+  expect(url).toMatch(/\.wav$/)
+  const { id, ...task } = remote.task()
+  expect(task).toEqual({
+    mode: 'local',
+    modelConfig: {
+      type: 'soundClone',
+      param: { ...values, voice: '/stored/1' },
+      text: sound,
+      promptAudio: '/stored/1',
+      promptText: sound,
+    },
+    setting: { gpu: '1' },
+  })
+  expect(remote.files[0]).toEqual({ name: 'sound.wav', content: 'recording' })
+  expect(remote.asked).toEqual(['upload', 'upload', 'submit', 'query', 'out/a.wav'])
+  expect(heard.map(({ type, data }) => [type, data])).toEqual([
+    ['taskRunning', { id }],
+    ['taskResult', { id, result: { url: 'out/a.wav' } }],
+  ])
+  expect(logOf(server)).toContain('VelmoraRunResult')
+})
+
+test('a task is followed until it ends; nobody else gets in, and nothing is sent for them', async () => {
+  const steps = [remote.say('running', 'half a mar'), remote.say('running', 'ker\n')]
+  remote.answers.query = () => steps.shift() ?? remote.say('success', marker(remote.task().id, { records: [1] }).trim())
+  const first = call('asr', { audio: sound })
+  await eventually(() => expect(remote.asked).toContain('query'))
+  const sent = remote.files.length
+  expect((await callFunction(server, 'asr', { id: 'Other_1', audio: sound })).data.type).toBe('retry')
+  expect(remote.files).toHaveLength(sent)
+  expect(await first).toEqual({ records: [1] })
+})
+
+test('a cancel stops the task there, too', async () => {
+  remote.answers.query = () => remote.say('running')
+  const running = call('soundTts')
+  await eventually(() => expect(remote.asked).toContain('query'))
+  await (
+    await getModule(server)
+  ).cancel!()
+  expect(await running).toBe('Task cancelled')
+  expect(remote.asked.at(-1)).toBe('cancel')
+})
+
+const memory = mainTranslate('error.runtimeVramOverflow')
+
+test.each<[string, object, string]>([
+  ['refuses the task', { submit: () => '{"code":1,"msg":"no disk"}' }, 'no disk'],
+  ['no longer knows the task', { query: () => '{"code":1,"msg":"unknown token"}' }, 'unknown token'],
+  ['runs out of memory', { query: () => remote.say('error', 'CUDA out of memory') }, memory],
+  ['keeps no file', { upload: () => '{"code":1,"msg":"full"}' }, 'full'],
+  ['answers nonsense', { submit: () => '<html>' }, remote.url],
+  ['cuts the line', { submit: (_body: any, response: any) => void response.destroy() }, remote.url],
+])('when the server %s, the task tells why', async (_what, broken, reason) => {
+  Object.assign(remote.answers, broken)
+  expect(await call('soundTts')).toContain(reason)
+  Object.assign(remote.answers, answers)
+  expect(await call('soundTts')).toHaveProperty('url')
+})
+
+test('a net that is away for a moment ends no task', async () => {
+  remote.answers.query = (_body, response) => {
+    remote.answers.query = answers.query
+    response.destroy()
+  }
+  expect(await call('soundTts')).toHaveProperty('url')
+}, 10_000)
+
+test('it says what it can do, also when it only names its functions', async () => {
+  const module = await getModule(server)
+  expect(await module.config!()).toMatchObject({
+    data: { httpUrl: remote.url, functions: { soundTts: { content: '', param: [] } } },
+  })
+  expect(await module.ping!()).toBe(false)
+  await module.start!()
+  expect(await module.ping!()).toBe(true)
+  expect(module.general).toBeUndefined()
+})

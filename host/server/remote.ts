@@ -1,0 +1,143 @@
+/** Model servers on other machines: their files go there, the task is followed, and its result is fetched. */
+import { setTimeout as pause } from 'node:timers/promises'
+import { recordOf, textOf } from '../../contract/data'
+import { Fault, faultText } from '../../contract/fault'
+import { functionNames, readFields } from '../../contract/form-field'
+import { log } from '../log'
+import { file } from '../services'
+import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
+import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
+import type { ServerLink, ServerOperations } from './module'
+import { RemoteApi } from './remoteApi'
+import { requestUrlFileToLocal } from './request'
+import { uploadFiles } from './upload'
+
+const taskTime = 24 * 3600_000
+const queryPause = 1000
+/** How often in a row, and after what pause in milliseconds, a server that does not answer is asked again. */
+const retries = 3
+const retryPause = 5000
+
+export function createRemoteServer(link: ServerLink): ServerOperations {
+  const address = () => textOf(link.ServerInfo.config.remoteConfig?.url)
+  let startTime = 0
+  /** The call in progress. */
+  let call: { ending: AbortController; isSubmitted: boolean } | null = null
+
+  async function run({ name, data }: ModelCall) {
+    const ending = new AbortController()
+    const { signal } = ending
+    const own = { ending, isSubmitted: false }
+    call = own
+    const limit = setTimeout(() => void end('Task timeout'), taskTime)
+    try {
+      const upload = (path: string | File) => RemoteApi.upload(address(), path, signal)
+      const definitions = recordOf(link.ServerInfo.config.config?.functions)[name]?.param
+      const modelConfig = await uploadFiles(taskModelConfig(name, data), readFields(definitions), upload)
+      const task = { id: data.id, mode: 'local', modelConfig, setting: link.ServerInfo.setting }
+      const CONFIG = await upload(new File([JSON.stringify(task)], `${data.id}.json`))
+      own.isSubmitted = true
+      const submitted = await RemoteApi.submit(address(), { entryPlaceholders: { CONFIG } }, signal)
+      if (submitted.code) throw new Fault(submitted.msg || 'Remote submit failed')
+      const result = promisedResult(name, await follow(data.id, submitted.data?.token, signal))
+      return 'url' in result ? { url: await fetchFile(textOf(result.url)) } : result
+    } finally {
+      clearTimeout(limit)
+      call = null
+    }
+  }
+
+  /** Asks for the task's output until it ends. */
+  async function follow(id: string, token: unknown, signal: AbortSignal) {
+    const result: Record<string, any> = {}
+    const output = createOutputReader(
+      () => id,
+      (lines, found) => {
+        const error = errorDetect(lines)
+        Object.assign(result, found, error && { error })
+        if (found) link.send('taskResult', { id, result: found })
+      },
+    )
+    while (true) {
+      const { code, msg, status, logs } = await query(token, signal)
+      if (code) throw new Fault(msg || 'Remote query failed')
+      if (logs) link.sendLog(logs)
+      output.take(logs)
+      if (status === 'success' || status === 'error') output.end()
+      if (status === 'success') return result
+      if (status === 'error') throw new Fault(textOf(result.error || result.msg) || 'Remote task failed')
+      await pause(queryPause, undefined, { signal }).catch(() => signal.throwIfAborted())
+    }
+  }
+
+  /** A net that is away for a moment ends no task. */
+  async function query(token: unknown, signal: AbortSignal) {
+    for (let failed = 0; ; failed++)
+      try {
+        return await RemoteApi.query(address(), token, signal)
+      } catch (thrown) {
+        if (signal.aborted || failed >= retries) throw thrown
+        await pause(retryPause, undefined, { signal }).catch(() => signal.throwIfAborted())
+      }
+  }
+
+  async function fetchFile(url: string) {
+    const path = await file.temp(/\.(\w{1,10})$/.exec(url)?.[1] ?? 'tmp')
+    await requestUrlFileToLocal(`${address()}/${url.replace(/^\/+/, '')}`, path)
+    return path
+  }
+
+  /** A server may work for others, too: it is told to stop only while it has a task of ours. */
+  async function end(reason: string) {
+    if (!call) return
+    const { ending, isSubmitted } = call
+    ending.abort(new Fault(reason))
+    if (!isSubmitted) return
+    await RemoteApi.cancel(address()).catch(error => log.error('RemoteServer.cancel.error', faultText(error)))
+  }
+
+  return {
+    async start() {
+      startTime = Date.now()
+      link.send('starting', link.ServerInfo)
+      try {
+        await RemoteApi.config(address())
+        link.send('running', link.ServerInfo)
+      } catch (error) {
+        log.error('RemoteServer.start.error', faultText(error))
+        startTime = 0
+        link.send('error', link.ServerInfo)
+      }
+    },
+    ping: async () =>
+      startTime > 0 &&
+      RemoteApi.config(address()).then(
+        () => true,
+        () => false,
+      ),
+    stop() {
+      startTime = 0
+      for (const event of ['stopping', 'stopped', 'success'] as const) link.send(event, link.ServerInfo)
+    },
+    cancel: () => end('Task cancelled'),
+    async config() {
+      const { data, msg } = await RemoteApi.config(address())
+      if (!data) throw new Fault(msg || 'Remote config fetch failed')
+      const { description, functions } = recordOf(data)
+      return {
+        code: 0,
+        msg: 'ok',
+        data: {
+          httpUrl: address(),
+          content: textOf(description),
+          // Some servers only name their functions.
+          functions: Object.fromEntries(
+            functionNames(functions).map(name => [name, { content: '', param: [], ...recordOf(functions)[name] }]),
+          ),
+        },
+      }
+    },
+    ...exclusiveMethods(link, run),
+    general: undefined,
+  }
+}

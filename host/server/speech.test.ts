@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs'
+import { createServer, type IncomingHttpHeaders } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, expect, test } from 'vitest'
+import type { ApiVoiceConfig } from '../../contract/speech-vendor'
+import { ask } from '../channels'
+import './channels'
+import { serverInfo } from './fixture'
+
+/** Stands in for the vendors, and for where one of them keeps its sounds. */
+const asked: { url: string; headers: IncomingHttpHeaders; body: any }[] = []
+let answer: [status: number, body: string] = [200, '']
+const vendor = createServer(async (request, response) => {
+  const body = Buffer.concat(await request.toArray()).toString()
+  asked.push({ url: request.url!, headers: request.headers, body: body && JSON.parse(body) })
+  const [status, text] = request.method === 'GET' ? [200, 'sound'] : answer
+  response.writeHead(status).end(text)
+}).listen(0, '127.0.0.1')
+await new Promise(ready => vendor.once('listening', ready))
+afterAll(() => void vendor.close())
+const { port } = vendor.address() as AddressInfo
+const url = `http://127.0.0.1:${port}`
+process.env.VELMORA_VOLCENGINE_URL = process.env.VELMORA_DASHSCOPE_URL = url
+
+const base64 = (text: string) => Buffer.from(text).toString('base64')
+const volcengine = { provider: 'volcengine', apiKey: 'key' }
+const aliyun = { provider: 'aliyun', apiKey: 'key' }
+const piece = (text: string) => JSON.stringify({ code: 0, data: base64(text) })
+const sound = (audio: object) => JSON.stringify({ output: { audio } })
+
+/** What was spoken, or why nothing was. */
+const speak = async (config: ApiVoiceConfig, status: number, body: string) => {
+  answer = [status, body]
+  const { msg, data } = await ask('server:apiVoiceTest', config)
+  return data ? readFileSync(data.url, 'utf8') : msg
+}
+
+test.each<[string, ApiVoiceConfig, number, string, string]>([
+  ['one message', volcengine, 200, piece('one'), 'one'],
+  ['a stream', volcengine, 200, `data: ${piece('on')}\ndata:${piece('e')}\n{"code":20000000}\n`, 'one'],
+  ['messages in other text', volcengine, 200, `x${piece('one')}y`, 'one'],
+  ['a refusal', volcengine, 200, '{"header":{"code":45,"message":"no credit"}}', '火山引擎语音合成失败：45: no credit'],
+  ['nothing', volcengine, 500, '', '火山引擎语音合成失败（HTTP 500）'],
+  ['a sound', aliyun, 200, sound({ data: base64('two') }), 'two'],
+  ['an address', aliyun, 200, sound({ url: `${url}/a.wav` }), 'sound'],
+  ['a refusal', aliyun, 400, '{"message":"bad voice"}', '阿里云语音合成失败：bad voice'],
+  ['a web page', aliyun, 200, '<html>', '阿里云语音合成失败：<html>'],
+  ['no key', { provider: 'aliyun' }, 200, '', '阿里云百炼需要填写 API Key'],
+  ['an unknown vendor', { provider: 'foo' }, 200, '', '不支持的语音厂商：foo'],
+])('%s from %o is heard as such', async (_what, config, status, body, heard) => {
+  expect(await speak(config, status, body)).toBe(heard)
+})
+
+test('the key goes to the vendor and nowhere else', async () => {
+  asked.length = 0
+  const elsewhere = url.replace('127.0.0.1', 'localhost')
+  expect(await speak(aliyun, 200, sound({ url: `${elsewhere}/a.wav` }))).toBe('sound')
+  expect(asked.map(({ headers }) => headers.authorization)).toEqual(['Bearer key', undefined])
+})
+
+test('a server of a vendor speaks with the voice and the speed of its form, any number at once', async () => {
+  const server = serverInfo('api-voice', { type: 'api', config: { apiConfig: { ...volcengine, defaultVoice: 'own' } } })
+  const [speaker, speed] = (await ask('server:config', server)).data!.functions.soundTts.param!
+  expect(speaker).toMatchObject({
+    defaultValue: 'own',
+    options: expect.arrayContaining([{ value: 'own', label: 'own' }]),
+  })
+  asked.length = 0
+  answer = [200, piece('one')]
+  const call = (param: object) =>
+    ask('server:callFunction', server, 'soundTts', { id: 'a', result: {}, param, text: 'a' })
+  const answers = await Promise.all([call({ [speaker.name]: 'anna', [speed.name]: '1.5' }), call({ speed: 'abc' })])
+  expect(answers.map(({ data }) => data.type)).toEqual(['success', 'success'])
+  const sent = asked.map(({ body }) => [body.req_params.speaker, body.req_params.speed_ratio])
+  expect(sent.sort()).toEqual([
+    ['anna', 1.5],
+    ['own', 1],
+  ])
+})

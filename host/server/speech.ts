@@ -1,0 +1,175 @@
+/** Speech synthesis by the vendors' own services: one request a text, any number side by side. */
+import { randomUUID } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { recordOf, textOf } from '../../contract/data'
+import { Fault } from '../../contract/fault'
+import type { FieldOption, ParamDefinition } from '../../contract/record'
+import { speechVendors, voiceField, type ApiVoiceConfig } from '../../contract/speech-vendor'
+import { send } from '../../service/http'
+import { mainTranslate } from '../lang'
+import { file } from '../services'
+import type { ServerLink, ServerOperations } from './module'
+
+interface Speech {
+  text: string
+  param: Record<string, any>
+}
+
+interface SpeechProvider {
+  extension: string
+  noKey: 'speech.volcengineNoKey' | 'speech.aliyunNoKey'
+  /** Answers the sound's bytes. */
+  speak(config: ApiVoiceConfig, text: string, param: Record<string, any>): Promise<Buffer>
+}
+
+/** In milliseconds. */
+const patience = 120_000
+const signal = () => AbortSignal.timeout(patience)
+
+const volcengine: SpeechProvider = {
+  extension: 'mp3',
+  noKey: 'speech.volcengineNoKey',
+  async speak({ apiKey, resourceId, defaultVoice }, text, { speaker, speed }) {
+    const host = process.env.VELMORA_VOLCENGINE_URL || 'https://openspeech.bytedance.com'
+    const response = await send(`${host}/api/v3/tts/unidirectional`, {
+      method: 'POST',
+      signal: signal(),
+      headers: {
+        'Content-Type': 'application/json',
+        'X-Api-Key': apiKey!,
+        'X-Api-Resource-Id': resourceId || 'seed-tts-2.0',
+        'X-Api-Request-Id': randomUUID(),
+      },
+      body: JSON.stringify({
+        user: { uid: 'velmora' },
+        req_params: {
+          text,
+          speaker: speaker || defaultVoice || speechVendors[0].voices[0].value,
+          audio_params: { format: 'mp3', sample_rate: 24000 },
+          speed_ratio: Number(speed) || 1,
+        },
+      }),
+    })
+    const answer = await response.text()
+    if (response.status >= 400 && !answer)
+      throw new Fault(mainTranslate('speech.volcengineNoAnswer', { status: response.status }))
+    return parseVolcengineAudio(answer)
+  },
+}
+
+/** The answer is one JSON value, or lines of them that may begin with "data:". Other text may stand between them. */
+function parseVolcengineAudio(answer: string): Buffer {
+  const chunks: string[] = []
+  let error = ''
+  function take(text: string) {
+    const { header, code, data, message, msg } = recordOf(parse(text))
+    if (header?.code) error = `${header.code}: ${header.message ?? ''}`
+    else if (code === 0 && data && typeof data === 'string') chunks.push(data)
+    // The last message of a stream.
+    else if (code && code !== 20000000) error = `${code}: ${message ?? msg ?? ''}`
+  }
+  const readings = [
+    () => [answer],
+    () => answer.split('\n').map(line => line.replace(/^data:\s*/, '')),
+    () => answer.match(/\{"code"\s*:\s*\d+[^{}]*\}/g) ?? [],
+  ]
+  for (const read of readings) if (!chunks.length) read().forEach(take)
+  if (!chunks.length)
+    throw new Fault(mainTranslate('speech.volcengineFailed', { reason: error || answer.slice(0, 300) }))
+  return Buffer.concat(chunks.map(chunk => Buffer.from(chunk, 'base64')))
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+const aliyun: SpeechProvider = {
+  extension: 'wav',
+  noKey: 'speech.aliyunNoKey',
+  async speak({ apiKey, model, defaultVoice }, text, { speaker }) {
+    const host = process.env.VELMORA_DASHSCOPE_URL || 'https://dashscope.aliyuncs.com'
+    const authorization = { Authorization: `Bearer ${apiKey}` }
+    const response = await send(`${host}/api/v1/services/aigc/multimodal-generation/generation`, {
+      method: 'POST',
+      signal: signal(),
+      headers: { ...authorization, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ model: model || 'qwen-tts', input: { text, voice: speaker || defaultVoice || 'Cherry' } }),
+    })
+    const body = await response.text()
+    const answer = recordOf(parse(body))
+    const { audio } = recordOf(answer.output)
+    if (response.status >= 400 || !audio) {
+      const reason = textOf(answer.message || answer.code) || body.slice(0, 300)
+      throw new Fault(mainTranslate('speech.aliyunFailed', { reason }))
+    }
+    if (textOf(audio.url)) return download(audio.url, isSameOrigin(audio.url, host) ? authorization : {})
+    if (textOf(audio.data)) return Buffer.from(audio.data, 'base64')
+    throw new Fault(mainTranslate('speech.aliyunNoSound'))
+  },
+}
+
+/** The key belongs to the vendor's service, not to wherever the sound is kept. */
+const isSameOrigin = (one: string, other: string) => new URL(one).origin === new URL(other).origin
+
+async function download(url: string, headers: Record<string, string>) {
+  const response = await send(url, { headers, signal: signal() })
+  if (!response.ok) throw new Fault(`Request failed with status code ${response.status}`)
+  return Buffer.from(await response.arrayBuffer())
+}
+
+const providers: Record<string, SpeechProvider> = { volcengine, aliyun }
+
+/** Answers the path of the sound. */
+export async function speak(config: ApiVoiceConfig, { text, param }: Speech): Promise<string> {
+  const { provider: id } = config
+  if (!Object.hasOwn(providers, id)) throw new Fault(mainTranslate('speech.unknownVendor', { id }))
+  const { extension, noKey, speak } = providers[id]
+  if (!config.apiKey) throw new Fault(mainTranslate(noKey))
+  if (!text) throw new Fault(mainTranslate('speech.noText'))
+  const sound = await speak(config, text, recordOf(param))
+  const path = await file.temp(extension)
+  await writeFile(path, sound)
+  return path
+}
+
+const speechFields = (voices: FieldOption[], chosen?: string): ParamDefinition[] => [
+  voiceField(mainTranslate('speech.voice'), voices, chosen),
+  {
+    name: 'speed',
+    type: 'inputNumber',
+    title: mainTranslate('speech.speed'),
+    defaultValue: 1,
+    min: 0.2,
+    max: 3,
+    step: 0.1,
+  },
+]
+
+export function createApiServer(link: ServerLink): ServerOperations {
+  const config = () => recordOf(link.ServerInfo.config.apiConfig) as ApiVoiceConfig
+  return {
+    url: '',
+    start() {
+      for (const event of ['starting', 'success'] as const) link.send(event, link.ServerInfo)
+    },
+    ping: () => true,
+    stop() {
+      for (const event of ['stopping', 'stopped'] as const) link.send(event, link.ServerInfo)
+    },
+    cancel() {},
+    config() {
+      const vendor = speechVendors.find(({ id }) => id === config().provider)
+      const functions = vendor && { soundTts: { param: speechFields(vendor.voices, config().defaultVoice) } }
+      return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: { ...functions } } }
+    },
+    async soundTts(data) {
+      const url = await speak(config(), { text: data.text, param: data.param })
+      const now = Date.now()
+      return { code: 0, msg: 'ok', data: { type: 'success', start: now, end: now, data: { url } } }
+    },
+  }
+}
