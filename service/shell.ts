@@ -29,6 +29,8 @@ export interface SpawnOption extends ShellOption {
   shell?: boolean
   /** Takes nothing but the exit code 0 for success: not 1 on Windows, and not an end by `stop`. */
   onlyCodeZero?: boolean
+  /** Keeps nothing of what it prints, so that it may print without end; `result` is empty then. */
+  forgetful?: boolean
   /** Closes its standard input, so that it cannot wait for an answer. */
   closedInput?: boolean
   /** Called as soon as it runs: `spawnBinary` answers only at its end. */
@@ -137,7 +139,7 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
     const tell = (text: string) => {
       if (!text) return
       log.info(`App.spawnShell.${stream}`, text)
-      output[stream].push(text)
+      if (!option.forgetful) output[stream].push(text)
       option[stream]?.(text, program)
     }
     child![stream]?.on('data', bytes => tell(decode(bytes)))

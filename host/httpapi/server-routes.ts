@@ -7,7 +7,8 @@ import { log } from '../log'
 import { setExtraEnv } from '../server/environment'
 import { changeRecord, removeRecord, saveRecord } from '../server/records'
 import { errorToText, forgetServer, isStarted, stopServer } from '../server/registry'
-import { listWorkflows, readInstallPackage } from './model-package'
+import { listWorkflows } from '../server/workflows'
+import { readInstallPackage } from './model-package'
 import { dataRoute, pollUntilDone, Refusal, required } from './reply'
 import { readServerLog } from './server-log'
 import * as servers from './servers'
@@ -77,7 +78,8 @@ serverRoutes.post(
   dataRoute(async fields => {
     const record = servers.resolveServerRecord(required(fields, 'server'))
     if (record.config?.type !== 'comfyui') throw new Refusal('Server is not a ComfyUI model')
-    return { workflows: await listWorkflows(await servers.recordFolder(record)) }
+    const workflows = await listWorkflows(await servers.recordFolder(record))
+    return { workflows: workflows.map(({ folder: _folder, ...workflow }) => workflow) }
   }),
 )
 

@@ -3,7 +3,7 @@ import { listOf, recordOf } from '../../contract/data'
 import type { ServerRecord } from '../../contract/record'
 import { db } from '../db'
 import { modelFunctions, type ModelFunction } from '../server/functions'
-import { workflowBiz } from './model-package'
+import { findWorkflow } from '../server/workflows'
 import { Refusal, type Fields } from './reply'
 import { idOf, recordFolder } from './servers'
 
@@ -41,8 +41,8 @@ export async function submitCall(record: ServerRecord, functionName: string, par
 
 /** A workflow that declares itself for a platform function runs as that function, with its inputs. */
 async function routeWorkflow(record: ServerRecord, param: Fields): Promise<[string, Fields]> {
-  const biz = await workflowBiz(await recordFolder(record), param.comfyuiName)
-  if (typeof biz !== 'string' || biz === 'general' || !Object.hasOwn(modelFunctions, biz)) return ['comfyui', param]
+  const { biz = '' } = (await findWorkflow(await recordFolder(record), param.comfyuiName)) ?? {}
+  if (biz === 'general' || !Object.hasOwn(modelFunctions, biz)) return ['comfyui', param]
   const inputs = { ...recordOf(param.param), comfyuiName: param.comfyuiName ?? '' }
   return [biz, { ...inputs, param: inputs }]
 }

@@ -7,6 +7,7 @@ import { readPackageConfig, type ModelPackageConfig } from '../../contract/model
 import type { ServerInfo } from '../../contract/record'
 import { file } from '../services'
 import { loadGradio } from './api'
+import { createComfyUI } from './comfyui'
 import type { ServerLink, ServerOperations } from './module'
 import { createRemoteServer } from './remote'
 import { createApiServer } from './speech'
@@ -29,7 +30,8 @@ const services: Service[] = [
 
 /** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
 const packages: Package[] = [
-  { fits: ({ entry, type }) => entry === '__ZiruVizuva__' && type !== 'comfyui', make: createZiruVizuva },
+  { fits: ({ type }) => type === 'comfyui', make: createComfyUI },
+  { fits: ({ entry }) => entry === '__ZiruVizuva__', make: createZiruVizuva },
 ]
 
 interface Kind {
