@@ -24,11 +24,14 @@ test.each<[string, definitions: { name: string; type: any }[] | null, saved: obj
 })
 
 test('a result on the web is fetched; without it its address stays', async () => {
-  const server = createServer(({ url }, response) => response.writeHead(url === '/a.wav' ? 200 : 404).end('web'))
+  const server = createServer(({ url }, response) =>
+    response.writeHead(url === '/a.wav?b=c.exe' ? 200 : 404).end('web'),
+  )
   onTestFinished(() => void server.close())
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  expect(readFileSync(await hubSaveOneFile(`${address}/a.wav`), 'utf8')).toBe('web')
+  const saved = await hubSaveOneFile(`${address}/a.wav?b=c.exe`)
+  expect([saved, readFileSync(saved, 'utf8')]).toEqual([inHub, 'web'])
   expect(await hubSaveOneFile(`${address}/none.wav`)).toBe(`${address}/none.wav`)
 })
 

@@ -21,7 +21,8 @@ async function saveDownload(address: string) {
       () => null,
       (error: unknown) => faultText(error),
     )
-    if (failure === null) return await $mapi.file.hubSave(temp)
+    // Whoever shows the file later knows by its extension what it is.
+    if (failure === null) return await $mapi.file.hubSave(temp, { ext: $mapi.file.ext(address) || 'bin' })
     skip(address, failure)
     return address
   } finally {

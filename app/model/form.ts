@@ -1,23 +1,19 @@
 /** The form for a model function, as data. `ModelForm.vue` draws it; each function's own is a definition of this kind. */
 import type { ParamDefinition } from '../../contract/record'
 import type { TextKey } from '../lang'
-import type { ServerConfig } from '../server/config'
+import type { GeneralModel, ServerConfig } from '../server/config'
+import type { ModelFormValue } from './value'
+
+/** A field of a general model's result. The types "text", "file" and "files" say what it holds. */
+export type ResultDefinition = GeneralModel['result'][number]
 
 /** Something that a server offers for the function, such as a workflow. It brings parameters of its own. */
 export interface ModelChoice {
   key: string
   title: string
-  description?: string
-  param?: ParamDefinition[]
-  /** What a general model answers, field by field. */
+  description: string
+  param: ParamDefinition[]
   result?: ResultDefinition[]
-}
-
-/** A field of a general model's result. The type "text", "file" or "files" says how it is shown. */
-export interface ResultDefinition {
-  name: string
-  type: string
-  title?: string
 }
 
 export interface ModelFormDefinition {
@@ -29,7 +25,7 @@ export interface ModelFormDefinition {
   /** The tooltip beside the server. */
   model: TextKey
   /** By default the workflows that the server has for the function. */
-  choices?: (config: ServerConfig) => ModelChoice[]
+  choices?: { label: TextKey; of: (config: ServerConfig) => ModelChoice[] }
   /** What the user reads when something is missing. A form without `start` takes a server that does not run, too. */
   missing: { server: TextKey; start?: TextKey; choice?: TextKey }
 }
@@ -45,4 +41,14 @@ export interface ModelFormState {
 }
 
 export const choicesOf = ({ choices, functionName }: ModelFormDefinition, config: ServerConfig): ModelChoice[] =>
-  (choices ? choices(config) : config.functions?.[functionName]?.workflows) ?? []
+  choices ? choices.of(config) : (config.functions[functionName]?.workflows ?? [])
+
+/** A workflow's key goes to the server as one of its parameters. */
+export const paramWithWorkflow = ({ choice, param }: ModelFormState) =>
+  choice ? { comfyuiName: choice.key, ...param } : param
+
+/** As tasks and workflow nodes keep it. */
+export function toModelFormValue(type: string, state: ModelFormState): ModelFormValue {
+  const { choice, ...server } = state
+  return { type, ...server, comfyuiName: choice?.key ?? '', param: paramWithWorkflow(state) }
+}

@@ -12,6 +12,9 @@ export type TaskCleaner = (record: TaskRecord) => Promise<{ files: string[] }>
 /** What the tasks of a list have in common. */
 export type TaskFilter = { type?: TaskType; status?: TaskStatus; serverName?: string }
 
+/** A model server that tasks have used; it may be gone by now. */
+export type TaskServer = { serverName: string; serverTitle: string }
+
 const usersTasks: TaskFilter = { type: TaskType.User }
 
 const cleaners = new Map<string, TaskCleaner>()
@@ -42,6 +45,14 @@ export const TaskService = {
     ])
     return { total, page: shown, records: rows }
   },
+
+  /** Those of the user's tasks, the latest first. */
+  listServers: (biz: string): Promise<TaskServer[]> =>
+    $mapi.db.select(
+      `SELECT serverName, serverTitle FROM ${taskTable.name}
+       WHERE biz = ? AND type = ? AND serverName != '' GROUP BY serverName ORDER BY MAX(id) DESC`,
+      [biz, TaskType.User],
+    ) as Promise<any>,
 
   /** Newest first, of users and of the system. */
   async listByStatus(biz: string, statuses: TaskStatus[] | null) {

@@ -82,6 +82,11 @@ export interface AppCatalogueEntry {
   color: string
 }
 
+/** A tool that is drawn by a page of its own. */
+export interface OwnPage extends AppCatalogueEntry {
+  content: () => VNodeChild
+}
+
 interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry, 'name'> {
   runner: Runner<Ask, Job>
   /** The head of the tool's page, and what the user does there, step by step. */

@@ -6,7 +6,7 @@ export const absolutePath = (path: string) => `ABS://${path}`
 /** The extension without its point, of a path or a web address. */
 export function ext(path: string) {
   const place = path.replace(/^https?:\/\/[^/?#]*([^?#]*).*$/is, '$1')
-  return /[^/\\]\.([^./\\]*)$/.exec(place)?.[1] ?? ''
+  return /[^/\\]\.([^./\\\x00-\x1f]*)$/.exec(place)?.[1] ?? ''
 }
 
 /** A file name that every system accepts. */
