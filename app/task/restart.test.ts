@@ -1,15 +1,9 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import Database from 'better-sqlite3'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
+import { openLives } from '../../test/lives'
 import { translate } from '../lang'
-
-const fixture = join(import.meta.dirname, 'restart.fixture.ts')
-const program = `import { runnerImport } from 'vite'; await runnerImport('${fixture}', { configFile: false })`
 
 /** How each task stands when the application is killed, how it ends after the restart, and what is called for that. */
 const tasks: [title: string, killedAt: string, end: string, ...calls: string[]][] = [
@@ -27,27 +21,15 @@ const tasks: [title: string, killedAt: string, end: string, ...calls: string[]][
 ]
 
 test('every task ends once with the right status although the application was killed', async () => {
-  const root = mkdtempSync(join(tmpdir(), 'velmora-restart-'))
-  onTestFinished(() => rmSync(root, { recursive: true }))
-
-  /** Answers how to kill it. */
-  const start = (life: string) => {
-    const env = { ...process.env, VELMORA_TEST_ROOT: root, VELMORA_TEST_LIFE: life }
-    const child = spawn(process.execPath, ['--input-type=module', '-e', program], { env, stdio: 'ignore' })
-    const kill = async () => child.kill('SIGKILL') && once(child, 'exit')
-    onTestFinished(async () => void (await kill()))
-    return kill
-  }
+  const { dataRoot, start, select } = openLives(join(import.meta.dirname, 'restart.fixture.ts'))
   const callsOf = (life: string) => {
-    const file = join(root, 'data', 'calls')
+    const file = join(dataRoot, 'calls')
     const calls = existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n') : []
     return calls.filter(call => call.startsWith(life)).map(call => call.slice(2))
   }
   const ends = () => {
-    const database = new Database(join(root, 'data', 'database.db'), { readonly: true })
-    const rows = database.prepare('SELECT title, coalesce(statusMsg, status) AS end FROM data_task').all()
-    database.close()
-    return Object.fromEntries((rows as { title: string; end: string }[]).map(({ title, end }) => [title, end]))
+    const rows = select('SELECT title, coalesce(statusMsg, status) AS end FROM data_task')
+    return Object.fromEntries(rows.map(({ title, end }) => [title, end]))
   }
 
   const kill = start('1')
