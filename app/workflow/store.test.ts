@@ -1,5 +1,5 @@
 import '../../test/mapi'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { defineRunner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
@@ -8,37 +8,45 @@ import type { WorkflowDocument } from './document'
 import { draw } from './fixture'
 import { defineFunctionNode } from './functionNode'
 import { functionCallRegistry } from './functions'
+import type { NodeRunResult } from './scheduler'
 import { workflowRun } from './run'
+import { schedulerRegistry } from './schedulers'
 import { WorkflowLogService, WorkflowService } from './service'
 import { useWorkflowStore } from './store'
 
-/** Hands a text on once the user has confirmed it. */
-const asks = defineRunner<{ text: string }, { Ask: void; Write: void }>({
-  biz: 'Asks',
-  steps: { Ask: { pause: 'common.confirm' }, Write: () => {} },
-  result: () => ({}),
-  outputs: {},
-})
-const asksNode = defineFunctionNode({
-  ...{ runner: asks, title: 'common.confirm', description: 'common.confirm', icon: '' },
-  inputs: { Text: { ask: 'text', type: 'text' } },
-  required: { text: 'error.selectFile' },
-  outputs: {},
-})
-const asking = {
-  type: 'FunctionCall',
-  functionCallName: 'Asks',
-  inputFields: [{ ...asksNode.inputFields[0], value: 'a' }],
+/** A function that runs as a task of one step, after a question to the user if it `asks`. */
+function defineTrial(biz: string, work: (signal: AbortSignal) => unknown, asks = false) {
+  const runner = defineRunner<{ text: string }, { Ask: void; Work: void }>({
+    biz,
+    steps: {
+      Ask: asks ? { pause: 'common.confirm' } : () => {},
+      Work: ({ watch }) => work(watch.signal) as Promise<void>,
+    },
+    result: () => ({}),
+    outputs: {},
+  })
+  useTaskStore().register(biz, runner)
+  functionCallRegistry.push(
+    defineFunctionNode({
+      ...{ runner, title: 'common.confirm', description: 'common.confirm', icon: '', outputs: {} },
+      inputs: { Text: { ask: 'text', type: 'text' } },
+      required: { text: 'error.selectFile' },
+    }),
+  )
+  return {
+    type: 'FunctionCall',
+    functionCallName: biz,
+    inputFields: [{ type: 'text' as const, name: 'Text', value: 'a' }],
+  }
 }
 
 const store = useWorkflowStore()
 
-beforeAll(() => {
-  for (const kind of [asks, workflowRun]) useTaskStore().register(kind.biz, kind)
-  functionCallRegistry.push(asksNode)
-  store.init()
-})
-afterAll(() => void functionCallRegistry.pop())
+useTaskStore().register('Workflow', workflowRun)
+store.init()
+const asks = defineTrial('Asks', () => {}, true)
+const fails = defineTrial('Fails', () => Promise.reject('no luck'))
+const sleeps = defineTrial('Sleeps', signal => new Promise((_, stop) => signal.addEventListener('abort', stop)))
 
 async function start(data: WorkflowDocument) {
   const workflowId = await WorkflowService.insert({ name: 'test', data })
@@ -51,11 +59,11 @@ async function start(data: WorkflowDocument) {
 const stateOf = ({ nodes }: WorkflowDocument, id: string) => nodes.find(node => node.id === id)!.properties
 
 test('a run waits for the user at a task, and goes on by itself when the task has succeeded', async () => {
-  const { run, ended, workflow } = await start(draw({ ask: asking, end: { type: 'Variable' } }, 'start ask end'))
+  const { run, ended, workflow } = await start(draw({ ask: asks, end: { type: 'Variable' } }, 'start ask end'))
   await ended('pause')
   const taskId = (await run()).pauseById
   expect(await TaskService.get(taskId)).toMatchObject({ type: 2, title: 'ask-ask', modelConfig: { text: 'a' } })
-  await TaskService.update(taskId, { jobResult: { step: 'Write' } })
+  await TaskService.update(taskId, { jobResult: { step: 'Work' } })
   await useTaskStore().dispatch('Asks', taskId)
   await ended('error')
   expect(await run()).toMatchObject({ seqId: 1, statusMsg: '节点 end: 变量路径未配置' })
@@ -64,4 +72,97 @@ test('a run waits for the user at a task, and goes on by itself when the task ha
     runData: { taskId: Number(taskId) },
   })
   expect(await TaskService.list('Asks', 2)).toHaveLength(1)
+})
+
+/** Answers when the test says so. */
+function waiting() {
+  const calls: { answer: (result: NodeRunResult) => void }[] = []
+  schedulerRegistry.Waiting = { run: () => new Promise(answer => void calls.push({ answer })) }
+  return calls
+}
+const success: NodeRunResult = { status: 'success', runOutputs: { Text: 'made' } }
+const slow = { type: 'Waiting', outputFields: [{ type: 'text' as const, name: 'Text', value: '' }] }
+
+test('what the user draws while a run goes on is kept, and shows how the run stands', async () => {
+  const calls = waiting()
+  const data = draw({ slow, gone: { type: 'Variable' } }, 'start slow')
+  const { workflowId, id, run, workflow, ended } = await start(data)
+  await eventually(() => expect(calls).toHaveLength(1))
+  const edited = draw({ slow: { ...slow, title: 'new' }, more: slow }, 'start slow more')
+  await WorkflowService.update(workflowId, { name: 'renamed', data: edited })
+  calls[0].answer(success)
+  await ended('success')
+  await eventually(async () => expect((await workflow()).data.status).toBe('success'))
+  const { name, data: saved } = await workflow()
+  expect([name, saved.nodes.map(node => node.id), saved.edges]).toEqual([
+    'renamed',
+    ['start', 'slow', 'more'],
+    edited.edges,
+  ])
+  const made = [{ type: 'text', name: 'Text', value: 'made' }]
+  expect(stateOf(saved, 'slow')).toMatchObject({ title: 'new', status: 'success', outputFields: made })
+  expect(stateOf(saved, 'more').status).toBe('idle')
+
+  // The run goes on with what is new.
+  const again = await store.submit(workflowId, id, saved)
+  expect(again).toMatchObject({ id, status: 'idle', endTime: 0 })
+  await eventually(() => expect(calls).toHaveLength(2))
+  await expect(store.submit(workflowId, id, saved)).rejects.toThrow('工作流正在执行中，请等待完成')
+  calls[1].answer(success)
+  await ended('success')
+  expect((await run()).data.nodes.map(({ properties }) => properties.runRuntime)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test.each(['before it begins', 'at a node', 'at a task'])('a run that is cancelled %s ends soon', async moment => {
+  const calls = waiting()
+  const node = moment === 'at a task' ? sleeps : slow
+  const { id, run, ended } = await start(draw({ node }, 'start node'))
+  if (moment === 'at a node') await eventually(() => expect(calls).toHaveLength(1))
+  if (moment === 'at a task')
+    await eventually(async () => expect((await TaskService.listByStatus('Sleeps', ['running'])).length).toBe(1))
+  const begin = Date.now()
+  await store.cancel(id)
+  await ended('error')
+  expect(Date.now() - begin).toBeLessThan(2000)
+  expect(await run()).toMatchObject({ statusMsg: '用户手动取消' })
+  expect((await run()).endTime).toBeGreaterThan(0)
+  expect(await TaskService.listByStatus('Sleeps', ['running', 'queue', 'pause'])).toEqual([])
+  await expect(store.cancel(id)).rejects.toThrow('工作流日志状态不正确，无法取消')
+})
+
+test('a node whose task has failed submits a new one when the user continues the run', async () => {
+  const { workflowId, id, run, ended } = await start(draw({ fails }, 'start fails'))
+  await ended('error')
+  const first = await run()
+  expect(first.statusMsg).toBe('节点 fails: no luck')
+  const { taskId } = stateOf(first.data, 'fails').runData!
+  await store.submit(workflowId, id, first.data)
+  await eventually(async () => expect(stateOf((await run()).data, 'fails').runData?.taskId).toBeGreaterThan(taskId))
+})
+
+test('the files of a workflow go with it, unless something else names them', async () => {
+  const save = (name: string) => $mapi.file.hubSaveContent(name, { ext: 'txt' })
+  const [own, shared, outside] = [await save('own'), await save('shared'), await $mapi.file.temp('txt')]
+  await $mapi.file.write(outside, 'outside')
+  await WorkflowService.insert({ name: 'other', data: draw({}, 'start', { File: shared }) })
+  const escape = `${await $mapi.file.hubRoot()}/../../../../../../../../../..${outside}`
+  const { workflowId, ended } = await start(draw({}, 'start', { own, shared, escape }))
+  await ended('success')
+  await WorkflowService.delete(workflowId)
+  const exist = await Promise.all([own, shared, outside].map(file => $mapi.file.exists(file)))
+  expect(exist).toEqual([false, true, true])
+  expect(await WorkflowLogService.listByWorkflowId(workflowId)).toEqual([])
+})
+
+test('runs of a workflow that start together get numbers of their own', async () => {
+  const data = draw({}, 'start')
+  const workflowId = await WorkflowService.insert({ name: 'test', data })
+  const runs = await Promise.all([1, 2, 3].map(() => store.submit(workflowId, 0, data)))
+  expect(runs.map(({ seqId }) => seqId).sort()).toEqual([1, 2, 3])
+  const ended = async () => (await WorkflowLogService.listByWorkflowId(workflowId)).map(({ status }) => status)
+  await eventually(async () => expect(await ended()).toEqual(['success', 'success', 'success']))
 })
