@@ -6,6 +6,7 @@ import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
 import { videoKeepPart } from './task/runner/VideoKeepPart'
+import { videoBackground } from './task/runner/VideoBackground'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
@@ -16,6 +17,7 @@ export const kinds: TaskKind[] = [
   videoGenFlow,
   ...generationKinds,
   audioNormal,
+  videoBackground,
   videoSubtitle,
   videoSpeed,
   videoKeepPart,

@@ -14,6 +14,7 @@ const recipes = {
   'long.mp4': [...picture('1280x720', 30), ...sound(30), ...h264],
   [`"it's" 数字人 & $(x) %d.mp4`]: [...picture('320x180'), ...sound(), ...h264],
   'green.mp4': ['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,drawbox=240:120:160:120:red:fill', ...h264],
+  'blue.png': ['-f', 'lavfi', '-i', 'color=blue:s=400x400', '-frames:v', '1'],
   'silent.mp4': [...picture('320x180'), ...h264],
   'sound only.mp4': sound(),
   'varying.mp4': [...picture('320x180'), ...sound(), '-vf', "select='not(mod(n,7))+lt(n,9)'", '-vsync', 'vfr', ...h264],

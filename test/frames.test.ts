@@ -62,3 +62,20 @@ test('subtitles stand in the middle above the lower edge, from their start to th
   const seen = [0.45, 0.5, 1.5, 1.55].map(seconds => look(result.url, seconds).box('#fff'))
   expect(seen).toEqual([null, text, text, null])
 })
+
+test('a video lies on its background with a border and round corners, which it has not without one', async () => {
+  const given = { video: 'green.mp4', image: 'blue.png', outputWidth: 640, outputHeight: 360 }
+  const place = { videoX: 161, videoY: 90, videoWidth: 320, videoHeight: 180 }
+  const border = { videoBorderWidth: 20, videoBorderColor: '#fff', videoBorderOpacity: 100, videoBorderRadius: 60 }
+  const colors = async (more: object) => {
+    const { result } = await make('VideoBackground', { ...given, ...place, ...border, ...more })
+    const { at } = look(result.url, 1)
+    return { ground: at(5, 5), corner: at(163, 92), edge: at(320, 92), video: at(200, 130), middle: at(320, 180) }
+  }
+  const video = { video: '#0f0', middle: '#f00' }
+  expect(await colors({ imageMode: 'cover' })).toEqual({ ground: '#00f', corner: '#00f', edge: '#fff', ...video })
+  expect(await colors({ imageMode: 'contain', videoBorderWidth: 0 })).toEqual({
+    ...{ ground: '#000', corner: '#0f0', edge: '#0f0' },
+    ...video,
+  })
+})

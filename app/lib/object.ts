@@ -8,6 +8,11 @@ export const ObjectUtil = {
   clone: <T>(value: T): T => JSON.parse(JSON.stringify(value)),
 }
 
+/** Takes those of the given values that the target has, too. */
+export function assignKnown(target: object, given: Record<string, unknown>) {
+  for (const name of Object.keys(target)) if (given[name] !== undefined) Object.assign(target, { [name]: given[name] })
+}
+
 /** The old value with the new one laid over it, at every depth. Lists are replaced whole. */
 export function mergeDeep(old: unknown, change: unknown): unknown {
   if (!isRecord(old) || !isRecord(change)) return change

@@ -18,6 +18,7 @@ const texts: [name: string, key: TextKey][] = [
   ['Could not retrieve audio info', 'error.noSound'],
   ['Invalid audio info data', 'error.noSound'],
   ['No segments to process', 'error.noSegmentSelected'],
+  ['Failed to initialize image clip', 'error.backgroundImageLoadFailed'],
   ['No subtitles content', 'error.noSubtitles'],
 ]
 

@@ -2,7 +2,7 @@
  * How a tool looks: its place in the lists, its form, the card of its tasks. The frame draws all of it from this data;
  * what data cannot say is a component of the tool's own. `docs/adding-a-tool.md` shows how to add one.
  */
-import type { Component, VNodeChild } from 'vue'
+import type { Component, InjectionKey, VNodeChild } from 'vue'
 import { translate, type TextKey } from '../lang'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
@@ -62,10 +62,13 @@ export interface ParamForm {
   setValue(values: ParamValues): void
 }
 
+/** The files that are chosen so far, by the names of their inputs: for forms that show what will come of them. */
+export const chosenFiles: InjectionKey<Record<string, string>> = Symbol('chosenFiles')
+
 /** A row of the task's card. */
 export interface CardRow<Ask, Job> {
-  /** When the task has done this step there is something to see. */
-  step: keyof Job & string
+  /** When the task has done this step there is something to see; without one there always is. */
+  step?: keyof Job & string
   icon: string
   label: TextKey
   /** `show.ts` has what most rows show. */

@@ -35,4 +35,4 @@ export interface TimedPicture {
   draw?: Draw
 }
 
-export type Draw = (context: OffscreenCanvasRenderingContext2D) => void
+export type Draw = (context: OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D) => void

@@ -2,7 +2,7 @@
 import type { Cue } from '../../lib/srt'
 import type { Draw, PictureClip, Size, TimedPicture } from './clip'
 
-type Context = OffscreenCanvasRenderingContext2D
+type Context = Parameters<Draw>[0]
 
 /** Times of the cues in microseconds. Where two overlap, the first is shown to its end. */
 export async function subtitleClip(cues: Cue[], { width, height }: Size): Promise<PictureClip> {
