@@ -4,17 +4,16 @@ import { ffmpeg } from '../../pages/Apps/Ffmpeg/tool'
 import { generalComfyUI } from '../../pages/Apps/GeneralComfyUI/tool'
 import { generalModel } from '../../pages/Apps/GeneralModel/tool'
 import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
-import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
+import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
 export const soundAppList = [audioNormal]
-export const videoAppList = [videoSubtitle, videoSpeed, videoKeepPart, mediaFormatConvert, ffmpeg]
+export const videoAppList = [videoBackground, videoSubtitle, videoSpeed, videoKeepPart, mediaFormatConvert, ffmpeg]
 export const generalAppList = [generalModel, generalComfyUI]
-export const videoAppList = [videoBackground, videoSubtitle, videoSpeed, mediaFormatConvert, ffmpeg]
 
 /** As the Tool page lists them. */
 export const appGroups: { title: TextKey; apps: (Tool | OwnPage)[] }[] = [

@@ -2,6 +2,7 @@
 import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
 import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
 import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
+import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
 import type { FunctionCallDefinition } from './definition'
@@ -10,6 +11,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   audioNormalNode,
   ffmpegNode,
   mediaFormatConvertNode,
+  videoBackgroundNode,
   videoSpeedNode,
   videoSubtitleNode,
 ]
