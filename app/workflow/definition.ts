@@ -37,5 +37,7 @@ export interface FunctionCallDefinition {
   asks: Record<string, string>
   /** What a node shows of its settings, a tag each. Without it nothing can be set. */
   describe?(data: Record<string, any>): string[]
+  /** Stands above the form for the settings. */
+  settingsTitle: TextKey
   run(context: NodeRunContext, params: NodeRunParams): Promise<NodeRunResult>
 }

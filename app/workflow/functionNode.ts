@@ -1,5 +1,4 @@
 /** A tool or a model function as a node of a workflow: data from which its fields, settings and run are made. */
-import type { Component } from 'vue'
 import { translate, type TextKey } from '../lang'
 import type { Runner } from '../task/defineRunner'
 import type { FunctionCallDefinition } from './definition'
@@ -33,10 +32,10 @@ interface FunctionNode<Ask> {
   missing?: TextKey
   /** The files that come out, by their field. `from` is their name among the runner's outputs. */
   outputs: Record<string, Port & { from: string }>
-  /** What a node shows of its settings, a tag each. */
+  /** What a node shows of its settings, a tag each. Without it there is nothing to set. */
   describe?(data: Partial<NoInfer<Ask>>): string[]
-  /** The form for the settings, when it is not that of the tool. */
-  form?: () => Promise<{ default: Component }>
+  /** Stands above the form for the settings, which is that of the tool. */
+  settingsTitle?: TextKey
 }
 
 const fields = (ports: Record<string, Port>): NodeField[] =>
@@ -47,6 +46,7 @@ const fields = (ports: Record<string, Port>): NodeField[] =>
 
 export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>): FunctionCallDefinition {
   const { runner, title, description, icon, inputs, settings = {}, settingsWithZero = {}, required, outputs } = node
+  const { settingsTitle = 'common.setting2' } = node
 
   function askFor(runInputs: Record<string, any>, data: Record<string, any>) {
     const ask: Record<string, any> = {}
@@ -60,7 +60,7 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
   }
 
   return {
-    ...{ name: runner.biz, title, description, icon },
+    ...{ name: runner.biz, title, description, icon, settingsTitle },
     asks: Object.fromEntries(Object.entries(inputs).map(([name, { ask }]) => [name, ask])),
     describe: node.describe as FunctionCallDefinition['describe'],
     get inputFields() {

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expected, toolCases, withClips } from '../../test/cases'
 import { describeMedia, openClips } from '../../test/clips'
 import { kinds } from '../kinds'
+import type { Runner } from '../task/defineRunner'
 import { useTaskStore } from '../task/store'
 import { createWorkflowEngine } from './engine'
 import { draw } from './fixture'
@@ -13,26 +14,33 @@ const { clip, remove } = openClips()
 beforeAll(() => kinds.forEach(kind => useTaskStore().register(kind.biz, kind)))
 afterAll(remove)
 
-async function run(functionCallName: string, ask: Record<string, unknown>) {
+/** `answer` is what the user decides when the task waits. */
+async function run(functionCallName: string, ask: Record<string, unknown>, answer?: object) {
   const { inputFields, outputFields, asks } = functionCallRegistry.find(({ name }) => name === functionCallName)!
-  const files = Object.fromEntries(Object.values(asks).map(asked => [asked, ask[asked] ?? '']))
+  const given = Object.fromEntries(Object.values(asks).map(asked => [asked, ask[asked] ?? '']))
   const tool = {
     ...{ type: 'FunctionCall', functionCallName, outputFields, data: ask },
     inputFields: inputFields.map(field => ({ ...field, value: `@RAW(\${start.${asks[field.name]}})` })),
   }
-  const document = draw({ tool }, 'start tool', files)
-  const { errors } = await createWorkflowEngine(document).result()
-  return (
-    errors[0] ?? Object.values(document.nodes[1].properties.runOutputs!).filter(Boolean).map(describeMedia).join('; ')
-  )
+  const document = draw({ tool }, 'start tool', given)
+  const { properties } = document.nodes[1]
+  let { errors } = await createWorkflowEngine(document).result()
+  if (answer) {
+    expect(document.status).toBe('pause')
+    const runner = kinds.find(({ biz }) => biz === functionCallName) as Runner
+    await runner.answer(properties.runData!.taskId, answer, { status: 'queue' })
+    ;({ errors } = await createWorkflowEngine(document, { isContinue: true }).result())
+  }
+  const files = Object.values(properties.runOutputs!).filter(Boolean)
+  return errors[0] ?? files.map(describeMedia).join('; ')
 }
 
 const cases = toolCases
   .filter(({ biz, needsWindow }) => !needsWindow && functionCallRegistry.some(({ name }) => name === biz))
-  .map(({ biz, cases: [[ask, result]] }) => [biz, ask, result] as const)
+  .map(({ biz, cases: [[ask, result, answer]] }) => [biz, ask, result, answer] as const)
 
-test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', async (biz, ask, result) => {
-  expect(await run(biz, withClips(ask, clip))).toBe(expected(result))
+test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', async (biz, ask, result, answer) => {
+  expect(await run(biz, withClips(ask, clip), answer)).toBe(expected(result))
 })
 
 test('a node tells what is missing before it submits a task', async () => {

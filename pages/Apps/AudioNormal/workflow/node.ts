@@ -12,6 +12,7 @@ export const audioNormalNode = defineFunctionNode({
   settings: { normalizationPercentage: 100 },
   required: { file: 'workflow.errorFileParam' },
   outputs: { File: { from: 'file', accept: ['mp4', 'mp3'] } },
+  settingsTitle: 'app.audioNormalSettings',
   describe: ({ normalizationPercentage: value }) =>
     value ? [translate('app.normalizationLevelValue', { value })] : [],
 })

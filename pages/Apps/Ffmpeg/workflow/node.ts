@@ -12,5 +12,6 @@ export const ffmpegNode = defineFunctionNode({
   settings: { commands: [] },
   required: {},
   outputs: Object.fromEntries(numbers.map(number => [`Output${number}`, { from: `output${number}` }])),
+  settingsTitle: 'app.ffmpegSettings',
   describe: ({ commands }) => (commands?.length ? ['ffmpeg', ...commands] : [translate('common.notConfigured')]),
 })

@@ -21,5 +21,6 @@ export const mediaFormatConvertNode = defineFunctionNode({
   },
   required: { media: 'workflow.errorMissingMedia' },
   outputs: { Value: { from: 'media', accept: made } },
+  settingsTitle: 'app.mediaFormatTitle',
   describe: describeFormat,
 })
