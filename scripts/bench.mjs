@@ -131,6 +131,17 @@ const benches = {
     }
   },
 
+  async workflow() {
+    const { createWorkflowEngine } = await load('app/workflow/engine.ts')
+    const { draw, variables } = await load('app/workflow/fixture.ts')
+    const names = Array.from({ length: 200 }, (_, i) => `node${i}`)
+    const nodes = names.map((name, i) => [name, variables({ [name]: `\${${names[i - 1] ?? 'start.n'}}+` })])
+    const { run } = await best({
+      run: () => timed(createWorkflowEngine(draw(Object.fromEntries(nodes), ['start', ...names].join(' '))).result),
+    })
+    print('Workflow of 200 nodes that only set a value', run)
+  },
+
   async model() {
     const localPath = join(root, 'test/packages/nine')
     const setting = { soundTts: { url: '/a.wav' } }

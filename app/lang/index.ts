@@ -4,17 +4,43 @@ import { findText, knownLanguage, type Language, type TextParams } from './find'
 import { ownTexts } from './own'
 import { pageTexts } from './pages'
 import { sharedTexts } from './shared'
+import { workflowTexts } from './workflow'
 
-const tables = [sharedTexts, pageTexts, ownTexts]
+const tables = [sharedTexts, pageTexts, ownTexts, workflowTexts]
 const language = ref<Language>('zh-CN')
 const listeners = new Set<(language: Language) => void>()
 
-export type TextKey = keyof typeof sharedTexts | keyof typeof pageTexts | keyof typeof ownTexts
+export type TextKey =
+  keyof typeof sharedTexts | keyof typeof pageTexts | keyof typeof ownTexts | keyof typeof workflowTexts
 
 export const translate = (key: TextKey, params?: TextParams) => translateText(key, params)
 
 /** For a key known only at run time, and for a literal text, which comes back with its placeholders filled. */
 export const translateText = (text: string, params?: TextParams) => findText(tables, language.value, text, params)
+
+/** Texts with values in them, the longest first, since a short one may also fit. */
+const stored = Object.keys(workflowTexts)
+  .filter(text => text.includes('{'))
+  .sort((a, b) => b.length - a.length)
+  .map(key => {
+    const plain = key.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+    return { key, pattern: new RegExp(`^${plain.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
+  })
+
+/** A text that was stored in Chinese, perhaps with values in it and others beside it, in the page's language. */
+export function translateStored(text: string): string {
+  const [first, ...more] = text.split(/(, ?)(?=节点 )/)
+  if (more.length) return [first, ...more].map(translateStored).join('')
+  for (const { key, pattern } of stored) {
+    const values = pattern.exec(text)?.groups
+    if (!values) continue
+    return translateText(
+      key,
+      Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateStored(value)])),
+    )
+  }
+  return translateText(text)
+}
 
 export function listLanguages() {
   const languages: { name: Language; label: string }[] = [

@@ -10,6 +10,7 @@ import { findText, type TextRows } from './find'
 import { ownTexts } from './own'
 import { pageTexts } from './pages'
 import { sharedTexts } from './shared'
+import { workflowTexts } from './workflow'
 
 test('every text stands once, in both languages, with the same placeholders', () => {
   const catalogue = { ...sharedTexts, ...pageTexts }
@@ -17,7 +18,7 @@ test('every text stands once, in both languages, with the same placeholders', ()
   expect(Object.keys(ownTexts).filter(key => key in catalogue)).toEqual([])
 
   const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort()
-  const wrong = Object.entries<TextRows[string]>({ ...catalogue, ...ownTexts }).filter(
+  const wrong = Object.entries<TextRows[string]>({ ...catalogue, ...ownTexts, ...workflowTexts }).filter(
     ([, [english, chinese]]) =>
       !english ||
       !chinese ||
@@ -47,6 +48,9 @@ test('a page starts in the stored language and changes at once; the host follows
   const page = await import('./index')
   expect(await page.waitLocaleReady()).toBe('en-US')
   expect([page.translate('live.service'), page.translateText('取消')]).toEqual(['Live Console', '取消'])
+
+  const stored = '节点 开始: 执行错误: Error: 没有, 节点 b: 代码语法错误: {x} (节点 c)'
+  expect(page.translateStored(stored)).toBe('Start: Failed: Error: 没有, b: The code cannot be read: {x} (节点 c)')
 
   await readyAsync()
   const heard: string[] = []

@@ -6,9 +6,9 @@ import type { NodeRunContext, NodeRunParams, NodeRunResult } from './scheduler'
 
 export interface WorkflowNodeDefinition {
   type: string
-  /** The title of a new node. Like the description a text of the catalogue, in which it is its own key. */
-  title: string
-  description: string
+  /** The title of a new node. */
+  title: TextKey | ''
+  description: TextKey
   /** The path of an icon. */
   icon: string
   color: string

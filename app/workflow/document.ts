@@ -1,4 +1,5 @@
 /** A workflow as it is stored, drawn and run: plain data, the same in `workflow`, in `workflow_log` and in the editor. */
+import { translate } from '../lang'
 
 export type WorkflowRunStatus = 'idle' | 'running' | 'success' | 'error' | 'pause'
 
@@ -99,7 +100,7 @@ export const newDocument = (): WorkflowDocument => ({
       properties: {
         width: 240,
         height: 40,
-        title: '开始',
+        title: translate('开始'),
         icon: '',
         outputs: [{ id: 'output_default', type: 'any' }],
         inputFields: [],
