@@ -5,7 +5,7 @@ import type { CallPageOption, MessageType } from '../contract/message'
 import type { AppEnv, PlatformName, ServerFunctionData, ServerInfo, ServerRecord } from '../contract/record'
 import type { DialogOption, Requests, SqlValue, ToastOption } from '../contract/request'
 import type { ApiVoiceConfig } from '../contract/speech-vendor'
-import type { OpenOption, WindowData, WindowName } from '../contract/window'
+import type { OpenOption, WindowData } from '../contract/window'
 import type { PageEnv } from './env'
 import type { Worker } from './worker'
 
@@ -39,7 +39,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
         height: number,
         option?: Parameters<Requests['window:setSize']>[3],
       ) => ask('window:setSize', name, width, height, option),
-      windowOpen: <Name extends WindowName>(name: Name, option: WindowData[Name] & OpenOption) =>
+      windowOpen: <Name extends keyof WindowData>(name: Name, option: WindowData[Name] & OpenOption) =>
         ask('window:open', name, option),
       windowHide: (name: string) => ask('window:hide', name),
       windowClose: (name: string) => ask('window:close', name),

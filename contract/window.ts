@@ -25,6 +25,15 @@ export interface WindowData {
     /** Absolute path. */
     log: string
   }
+  /** The pages of a server for node workflows, which are no pages of ours. */
+  'comfyui-view': {
+    url: string
+    title?: string
+    width?: number
+    height?: number
+    /** Names of the workflows that it opens with, the first one in front. */
+    comfyuiNames?: string | string[]
+  }
 }
 
 export interface OpenOption {

@@ -4,12 +4,14 @@ import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import { Fault } from '../contract/fault'
 import type { AppRequests, DialogOption, FileRequests, SetupItem, WindowRequests } from '../contract/request'
+import type { WindowData } from '../contract/window'
 import { platformArch, platformName, platformUUID, platformVersion } from '../service/platform'
 import type { OpenDialogOption } from '../shell/types'
 import { answer, type From } from './channels'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { mainTranslate } from './lang'
+import { openNodeView } from './node-view'
 import { openPageWindow } from './page-windows'
 import { forceQuit } from './quit'
 import { windowByName } from './runtime'
@@ -88,7 +90,10 @@ answer<WindowRequests>({
     if (option?.center ?? true) await window.center()
   },
   'window:close': async (from, name) => void (await windowByName(name, from)?.close()),
-  'window:open': (_from, name, option) => openPageWindow(name || 'main', option),
+  'window:open': (_from, name, option) =>
+    name === 'comfyui-view'
+      ? openNodeView(option as WindowData['comfyui-view'])
+      : openPageWindow(name || 'main', option),
   // Hidden without a tray icon, a window could not be found again.
   'window:hide': (from, name) => windowByName(name, from)?.[desktop.hasTray() ? 'hide' : 'minimize'](),
   async 'window:move'(from, name, { mouseX, mouseY }) {

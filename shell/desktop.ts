@@ -6,8 +6,9 @@ import { getAutoLaunch, setAutoLaunch } from './auto-launch'
 import { startBrowser, type Browser, type Session } from './browser'
 import { startKeeper } from './keeper'
 import { plain, type Native } from './native'
+import { emptyPage, openEmpty } from './outside'
 import { prepareProfile } from './profile'
-import { askForFiles, openWithSystem, showItem } from './system'
+import { askForFiles, askUser, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
 import { hasTray, showTray } from './tray'
 import type { Desktop, DesktopOptions, DesktopWindow, LaunchOptions, Size } from './types'
@@ -45,6 +46,8 @@ export interface Launch {
   browser: Browser
   native: Native
   splash: Size
+  /** Folder for the browser's own data. */
+  profile: string
 }
 
 /** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
@@ -66,7 +69,7 @@ export async function launchBrowser({ splash, profile, debugPort }: LaunchOption
   // Connected long before the browser can have opened a window.
   const native = onX11 ? await (await import('./x11')).connect() : plain
   native.watch(browser.pid)
-  return { browser, native, splash }
+  return { browser, native, splash, profile }
 }
 
 export async function openDesktop(launch: Launch, options: DesktopOptions): Promise<Desktop> {
@@ -75,11 +78,14 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   const keeperFrame = native.next()
   const sessionEnds = new Map<string, () => void>()
   let keeperId = ''
+  /** A page of the web has no opener. */
+  let opensOutside = false
   let onPage: (created: CreatedPage) => void
   const nextPage = () => new Promise<CreatedPage>(resolve => (onPage = resolve))
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, openerId, url } }) => {
     const page = browser.session(sessionId)
-    if (!keeperId || openerId === keeperId) {
+    if (!keeperId || openerId === keeperId || (opensOutside && url === emptyPage)) {
+      opensOutside = false
       keeperId ||= targetId
       onPage({ page, targetId, ended: new Promise(resolve => sessionEnds.set(sessionId, resolve)) })
       return
@@ -111,10 +117,11 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   /** Windows are created one after another, so that page and frame belong together. */
   let creating: Promise<unknown> = Promise.resolve()
 
-  function createWindow(address: string) {
+  function createWindow(address: string, storage?: string) {
     const created = creating.then(async () => {
       const parts = Promise.all([nextPage(), native.next()])
-      await keeper.openWindow(address)
+      opensOutside = storage !== undefined
+      await (storage ? openEmpty(launch.profile, storage) : keeper.openWindow(address))
       const [page, frame] = await parts
       return { ...page, frame }
     })
@@ -126,7 +133,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     showSplash: async () => (await splash).show(),
     hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
-      const parts = await createWindow(firstAddress(windowOptions.page))
+      const parts = await createWindow(firstAddress(windowOptions.page), windowOptions.storage)
       const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)
       // A message that nobody can turn to does not keep the application open.
       if (windowOptions.focusable !== false) windows.add(window)
@@ -152,6 +159,10 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     dialog(option) {
       const parent = frameOf(option.parent)
       return askForFiles(option, pid => parent && native.adopt(pid, parent))
+    },
+    ask(question) {
+      const parent = frameOf(question.parent)
+      return askUser(question, pid => parent && native.adopt(pid, parent))
     },
     async tray(option) {
       try {

@@ -1,4 +1,4 @@
-/** Keeps a window on its own page, and lets that page read from any web server. */
+/** Keeps a window on its own page, and lets pages of ours read from any web server. */
 import type { Session } from './browser'
 
 interface Guard {
@@ -6,9 +6,11 @@ interface Guard {
   allowed(address: string): boolean
   /** The page wants this address in a window of its own. */
   wanted(address: string): void
+  /** Whether the page may read what other servers let nobody read. */
+  readsAll: boolean
 }
 
-export function guardPage(page: Session, mainFrame: string, { allowed, wanted }: Guard): [string, object?][] {
+export function guardPage(page: Session, mainFrame: string, { allowed, wanted, readsAll }: Guard): [string, object?][] {
   page.on('Page.windowOpen', ({ url }) => wanted(url))
   page.on(
     'Fetch.requestPaused',
@@ -35,8 +37,7 @@ export function guardPage(page: Session, mainFrame: string, { allowed, wanted }:
       {
         patterns: [
           { urlPattern: '*', resourceType: 'Document' },
-          { urlPattern: 'http*' },
-          { urlPattern: 'http*', requestStage: 'Response' },
+          ...(readsAll ? [{ urlPattern: 'http*' }, { urlPattern: 'http*', requestStage: 'Response' }] : []),
         ],
       },
     ],

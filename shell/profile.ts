@@ -12,13 +12,13 @@ const preferences: Record<string, object | boolean> = {
   browser: { enable_spellchecking: false },
 }
 
-/** Call it while no browser uses the folder. */
-export function prepareProfile(folder: string) {
-  const file = join(folder, 'Default', 'Preferences')
+/** Call it while no browser uses the profile. */
+export function prepareProfile(folder: string, profile = 'Default', more: Record<string, object> = {}) {
+  const file = join(folder, profile, 'Preferences')
   const stored = read(file)
-  for (const [name, value] of Object.entries(preferences))
+  for (const [name, value] of [...Object.entries(preferences), ...Object.entries(more)])
     stored[name] = typeof value === 'object' ? { ...stored[name], ...value } : value
-  mkdirSync(join(folder, 'Default'), { recursive: true })
+  mkdirSync(join(folder, profile), { recursive: true })
   writeFileSync(file, JSON.stringify(stored))
 }
 

@@ -102,3 +102,22 @@ test('texts and pictures go over the clipboard', async () => {
   await desktop.writeClipboardImage(dot)
   expect(await desktop.readClipboardImage()).toMatch(/^data:image\/png;base64,iVBOR/)
 })
+
+test('a page of the web has a window with its own storage, and sees nothing of ours', async () => {
+  const script = `localStorage.setItem('begun', 'yes')`
+  const window = await desktop.openWindow({ ...options, page: `${web}/`, storage: 'nodes', script, bridge: false })
+  expect(await loaded(window)).toBe('loaded')
+  const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink, call: typeof velmoraCall })`)
+  expect(seen).toEqual({ begun: 'yes', link: 'undefined', call: 'undefined' })
+  for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
+    expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
+
+  const refusals = vi.fn((refuse: () => void) => refuse())
+  window.on('close', refusals)
+  await window.run(`addEventListener('beforeunload', event => event.preventDefault())`)
+  await window.close()
+  await vi.waitFor(() => expect(refusals).toHaveBeenCalled())
+  expect(window.closed).toBe(false)
+  await window.destroy()
+  expect(window.closed).toBe(true)
+})

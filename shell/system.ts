@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { sessionBus } from './dbus'
-import type { OpenDialogOption } from './types'
+import type { OpenDialogOption, Question } from './types'
 
 /** The program's answer, or null when it is missing or says no. `started` hears its process id. */
 const ask = (program: string, args: string[], started: (pid: number) => void) =>
@@ -61,6 +61,17 @@ export async function askForFiles(option: OpenDialogOption, started: (pid: numbe
   const { missing, text } = zenity.missing ? await ask('kdialog', kdialogArgs(option), started) : zenity
   if (missing) throw new Error('File dialogs need zenity or kdialog')
   return text ? text.split('\n') : null
+}
+
+/** Answers whether the user has confirmed. */
+export async function askUser(question: Question, started: (pid: number) => void): Promise<boolean> {
+  const { title, message, confirm, cancel } = question
+  const texts = [`--title=${title}`, `--text=${message}`, `--ok-label=${confirm}`, `--cancel-label=${cancel}`]
+  const options = ['--question', '--modal', '--default-cancel', '--no-markup', '--width=360', ...texts]
+  const { missing, text } = await ask('zenity', options, started)
+  if (!missing) return text !== null
+  const kdialog = ['--title', title, '--yes-label', confirm, '--no-label', cancel, '--warningyesno', message]
+  return (await ask('kdialog', kdialog, started)).text !== null
 }
 
 function zenityArgs({ kind, title, defaultPath, filters = [] }: OpenDialogOption) {

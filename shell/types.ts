@@ -33,6 +33,10 @@ export interface WindowOptions {
   minHeight?: number
   /** Centred on the screen when there is no position. */
   position?: Point
+  /** A page of the web opens in a profile of this name: pages of one name share their sign-ins, none has ours. */
+  storage?: string
+  /** Runs before the scripts of a page of the web. */
+  script?: string
   /** Whether page code gets the link to the host and a page process. */
   bridge: boolean
   /** False keeps the window hidden until `show`. */
@@ -60,7 +64,7 @@ export interface WindowEvents {
   hide: () => void
   enterFullScreen: () => void
   leaveFullScreen: () => void
-  /** Somebody wants the window closed; `refuse` keeps it open. */
+  /** Somebody wants the window closed; `refuse` keeps it open. A page of the web says so only when it objects. */
   close: (refuse: () => void) => void
   closed: () => void
   /** A one-way message of the page. */
@@ -101,6 +105,15 @@ export interface OpenDialogOption {
   title?: string
   defaultPath?: string
   filters?: { name: string; extensions: string[] }[]
+}
+
+export interface Question {
+  /** The window that asks; the question stays above it. */
+  parent?: DesktopWindow | null
+  title: string
+  message: string
+  confirm: string
+  cancel: string
 }
 
 export interface TrayOption {
@@ -154,6 +167,8 @@ export interface Desktop {
   showItem(path: string): Promise<void>
   /** Null when the user cancels. */
   dialog(option: OpenDialogOption): Promise<string[] | null>
+  /** Answers whether the user has confirmed. */
+  ask(question: Question): Promise<boolean>
   /** Logs and goes on where the system has no tray. */
   tray(option: TrayOption): Promise<void>
   /** Whether a hidden window can be brought back by the tray icon. */

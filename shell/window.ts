@@ -6,6 +6,7 @@ import type { Browser, Session } from './browser'
 import type { NativeWindow } from './native'
 import { runScript, type Keeper } from './keeper'
 import { drawEdge, type Hold, type Sides } from './page-edge'
+import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
 import { connectPage, type Delivery, type Saying } from './page-start'
@@ -37,6 +38,7 @@ const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page :
 
 /** What the browser opens the window with: the page itself where it may, which saves loading an empty one first. */
 export const firstAddress = (page: string) => (opensDirectly(page) ? pageAddress(page) : 'about:blank')
+const emptyPages = ['about:blank', emptyPage]
 const opensDirectly = (page: string) => pageAddress(page).startsWith('file:')
 
 export async function makeWindow(
@@ -74,7 +76,7 @@ export async function makeWindow(
   })
   page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
     if (parentId) return
-    arrived = url !== 'about:blank' && !unreachableUrl
+    arrived = !emptyPages.includes(url) && !unreachableUrl
     if (unreachableUrl) void handedOver.then(() => emit('failed', `${unreachableUrl} could not be loaded`))
   })
   page.on('Page.loadEventFired', () => {
@@ -86,9 +88,12 @@ export async function makeWindow(
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
   })
+  const isOurs = !options.storage
   const guard = guardPage(page, targetId, {
-    allowed: wanted => withoutHash(wanted) === withoutHash(address),
+    allowed: wanted =>
+      isOurs ? withoutHash(wanted) === withoutHash(address) : new URL(wanted).origin === new URL(address).origin,
     wanted: openOutside,
+    readsAll: isOurs,
   })
   const habits = { title: options.title, development: own.development, menu: own.menu }
   const facts = options.bridge ? own.facts : null
@@ -100,8 +105,7 @@ export async function makeWindow(
   const setup: [string, object?][] = [
     ['Page.enable'],
     ['Runtime.enable'],
-    ['Runtime.addBinding', { name: 'velmoraCall' }],
-    ['Page.addScriptToEvaluateOnNewDocument', { source }],
+    ...(isOurs ? ownPage(source) : pageOfWeb(options.script)),
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],
   ]
@@ -258,7 +262,9 @@ export async function makeWindow(
       frame.parent(frameOf(parent))
     },
     async close() {
-      if (!closed && mayClose()) await window.destroy()
+      // A page of the web is asked by the browser itself.
+      if (!isOurs) await page.send('Page.close').catch(() => {})
+      else if (!closed && mayClose()) await window.destroy()
       return closed
     },
     async destroy() {
@@ -299,6 +305,17 @@ export async function makeWindow(
   setImmediate(handOver)
   return window
 }
+
+const ownPage = (source: string): [string, object][] => [
+  ['Runtime.addBinding', { name: 'velmoraCall' }],
+  ['Page.addScriptToEvaluateOnNewDocument', { source }],
+]
+
+/** In a world of its own our script sees the page, and the page nothing of it. */
+export const pageOfWeb = (script = ''): [string, object][] => [
+  ['Page.addScriptToEvaluateOnNewDocument', { source: script }],
+  ['Page.addScriptToEvaluateOnNewDocument', { source: `(${settlePage})(null, {})`, worldName: 'velmora' }],
+]
 
 /** Where a window of this size stands in the middle of the first display. */
 export function centred({ width, height }: Size, displays: Display[]): Point {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApplication, type Application } from './application'
+import { startApplication, until, type Application } from './application'
 import { startRemote } from './remote'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
@@ -82,6 +82,24 @@ test('a server whose program is killed is shown as failed, and its log can be re
   await card(key).getByText('Error').waitFor()
   await button(key, 'Log').click()
   await page.getByRole('dialog').getByText('ready').waitFor()
+  await page.keyboard.press('Escape')
+})
+
+test('a server for node workflows starts with its first task; a workflow opens in its own pages', async () => {
+  await addPackage('test/packages/nodes')
+  await card('nodes|1.0.0').getByText('Auto Start').waitFor()
+  expect(await speak('nodes', 'Good morning')).toMatchObject({ error: expect.stringContaining('workflow') })
+  await button('nodes|1.0.0', 'View ComfyUI').click()
+  await page.getByRole('row', { name: 'Free' }).getByRole('button', { name: 'Edit' }).click()
+  const view = await until('its window', () =>
+    application.browser
+      .contexts()
+      .flatMap(context => context.pages())
+      .find(one => one.url().startsWith('http:')),
+  )
+  await view.getByRole('heading', { name: 'Nodes' }).waitFor()
+  expect(await view.evaluate(() => JSON.stringify(localStorage))).toContain('workflows/free.json')
+  await view.close()
   await page.keyboard.press('Escape')
 })
 

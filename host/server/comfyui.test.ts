@@ -8,6 +8,7 @@ import { callFunction, getModule, startServer, stopServer } from './registry'
 
 const server = serverInfo(inRoot('nodes'))
 cpSync('test/packages/nodes', server.localPath, { recursive: true })
+const made = join(server.localPath, 'config.json')
 const queue = join(server.localPath, 'velmora-queue')
 const module = await getModule(server)
 afterAll(() => stopServer(server))
@@ -55,7 +56,7 @@ test('calls become tasks of its workflows, and their results come back', async (
   expect(await task('asr', { audio: '/a.wav', param: { ...workflow, audioPath: '/b.wav' } })).toMatchObject({
     param: { audioPath: '/a.wav' },
   })
-  expect(await task('general', { param: workflow })).toMatchObject({ param: workflow, files: ['made.png'] })
+  expect(await task('general', { param: workflow })).toMatchObject({ param: workflow, files: [made] })
   expect(readdirSync(queue)).toEqual([])
 })
 
@@ -71,7 +72,7 @@ test('what stops a task is told: no workflow, the workflow itself, a cancel, a c
   expect(await call('textToImage', { prompt: 'crash' })).toBe(exited)
   expect(heard.at(-1)).toMatchObject({ type: 'error' })
   await start()
-  expect(await call('textToImage', { prompt: 'a dog' })).toEqual({ url: 'made.png' })
+  expect(await call('textToImage', { prompt: 'a dog' })).toEqual({ url: made })
 })
 
 test('a second start changes nothing; after a stop nothing is left, and it can start again', async () => {
@@ -81,7 +82,7 @@ test('a second start changes nothing; after a stop nothing is left, and it can s
   await stopServer(server)
   await expect(fetch(url!)).rejects.toThrow()
   await start()
-  expect(await call('textToImage', { prompt: 'a dog' })).toEqual({ url: 'made.png' })
+  expect(await call('textToImage', { prompt: 'a dog' })).toEqual({ url: made })
 })
 
 test('it lists its workflows with the forms that pages know, and takes back what the user has changed', async () => {

@@ -1,0 +1,50 @@
+/**
+ * Pages of the web, of servers that are not ours. They open in profiles of their own, in the same browser process: none
+ * of them sees our pages' sign-ins, files or powers, and two of one profile share theirs.
+ */
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { findBrowser } from './browser'
+import { prepareProfile } from './profile'
+
+/** What a window shows before it is led to its page: a command line can be read by everybody. */
+export const emptyPage = 'data:text/html,'
+
+const denied = 2
+/** What a page of the web would have to ask for is refused; nobody could answer in our windows. */
+const permissions = Object.fromEntries(
+  [
+    'clipboard',
+    'geolocation',
+    'local_fonts',
+    'media_stream_camera',
+    'media_stream_mic',
+    'midi_sysex',
+    'notifications',
+    'popups',
+    'sensors',
+    'window_placement',
+  ].map(name => [name, denied]),
+)
+
+/** Opens an empty window of the profile. A second browser hands the wish to the one that runs, and ends. */
+export async function openEmpty(profile: string, storage: string) {
+  if (!existsSync(join(profile, storage)))
+    prepareProfile(profile, storage, { profile: { default_content_setting_values: permissions } })
+  const child = spawn(
+    findBrowser(),
+    [
+      `--user-data-dir=${profile}`,
+      `--profile-directory=${storage}`,
+      `--app=${emptyPage}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      ...(process.platform === 'linux' ? ['--ozone-platform=x11'] : []),
+    ],
+    { stdio: 'ignore' },
+  )
+  await new Promise<void>((resolve, reject) => {
+    child.once('exit', () => resolve())
+    child.once('error', reject)
+  })
+}
