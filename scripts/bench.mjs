@@ -142,6 +142,48 @@ const benches = {
     print('Workflow of 200 nodes that only set a value', run)
   },
 
+  async editor() {
+    const ffmpeg = (...args) => spawnSync('ffmpeg', ['-v', 'error', '-y', ...args], { cwd: folder })
+    const picture = 'testsrc2=s=1920x1080:r=25:d=60,noise=alls=4:allf=t'
+    ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=60', '-crf', '32', '-pix_fmt', 'yuv420p', 'a.mp4')
+    writeFileSync(join(folder, 'hour.txt'), "file 'a.mp4'\n".repeat(60))
+    ffmpeg('-f', 'concat', '-i', 'hour.txt', '-c', 'copy', '-movflags', '+faststart', 'hour.mp4')
+    const ask = async video => {
+      await __test.navigateTo('/tool?tab=VideoKeepPart')
+      while (!__test.listActions().includes('VideoKeepPart.submit')) await new Promise(requestAnimationFrame)
+      await __test.callAction('VideoKeepPart.submit', { video })
+      while (!document.querySelector('[data-task] .step-view button')) await new Promise(requestAnimationFrame)
+    }
+    const open = async () => {
+      document.querySelector('[data-task] .step-view button').click()
+      const done = '.selector-dialog footer .el-button--primary:not(:disabled)'
+      while (!document.querySelector(done)) await new Promise(requestAnimationFrame)
+    }
+    /** Drags the play head for three seconds, two seconds of film in each, and counts the pictures. */
+    const scrub = async () => {
+      const point = (type, target, clientX) => target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
+      const screen = document.querySelector('.player canvas').getContext('2d')
+      let pictures = 0
+      screen.drawImage = (...args) => {
+        pictures++
+        CanvasRenderingContext2D.prototype.drawImage.apply(screen, args)
+      }
+      const begin = performance.now()
+      point('pointerdown', document.querySelector('.play-point'), 0)
+      for (let time = 0; time < 3000; time = performance.now() - begin) {
+        point('pointermove', document, time * 0.16)
+        await new Promise(requestAnimationFrame)
+      }
+      point('pointerup', document, 480)
+      return pictures / 3
+    }
+
+    await inPage(ask, join(folder, 'hour.mp4'))
+    print('Editor opened on an hour of 1080p', await inPage(open))
+    const pictures = await (await (await application()).page('index')).evaluate(scrub)
+    console.log('Pictures a second while the play head moves'.padEnd(44), String(Math.round(pictures)).padStart(7))
+  },
+
   async model() {
     const localPath = join(root, 'test/packages/nine')
     const setting = { soundTts: { url: '/a.wav' } }

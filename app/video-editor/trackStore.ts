@@ -95,6 +95,8 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
   return {
     trackList,
     selectedId,
+    /** The stretch of the timeline that is in sight, in pixels. */
+    sight: ref({ left: 0, width: 0 }),
     /** What a dragged item is near to. */
     snaps: ref<Snap[]>([]),
     selectResource: computed(() => allItems(trackList.value).find(({ id }) => id === selectedId.value)),

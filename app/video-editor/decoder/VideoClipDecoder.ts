@@ -3,18 +3,20 @@ import { ALL_FORMATS, CustomSource, Input, UrlSource } from 'mediabunny'
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { FileUtil, mediaAddress } from '../../lib/file'
+import { toMp3 } from '../../task/ffmpeg/convert'
 import { videoInfo } from '../../task/ffmpeg/probe'
 import type { Watch } from '../../task/ffmpeg/run'
 import { editorFrameRate } from '../time'
 import { createClips, type Clip } from './clips'
 import { createFrameReader, type Frame } from './frameReader'
 import { playableCopy } from './playableCopy'
+import { createThumbnails } from './thumbnails'
 
 export interface VideoClip extends Clip {
-  /** Of the file, or of the copy that is shown in its place. */
-  address: string
-  hasSound: boolean
+  /** Where an audio element finds the sound, if there is any. */
+  sound(): Promise<string | null>
   frameAt: ReturnType<typeof createFrameReader>['frameAt']
+  thumbnailAt: ReturnType<typeof createThumbnails>
 }
 
 const clips = createClips(async ({ address, watch }) => (await openVideo(address)) ?? (await openCopy(address, watch)))
@@ -38,11 +40,12 @@ async function openVideo(address: string): Promise<VideoClip | null> {
   }
   const [width, height] = [await track.getDisplayWidth(), await track.getDisplayHeight()]
   const reader = createFrameReader(track, width * height)
+  let sound: Promise<string | null> | undefined
   return {
-    address,
-    hasSound: !!(await input.getPrimaryAudioTrack()),
+    sound: () => (sound ??= findSound(input, address)),
     meta: { width, height, duration: (await input.getDurationFromMetadata()) ?? (await input.computeDuration()) },
     frameAt: reader.frameAt,
+    thumbnailAt: createThumbnails(track, { width, height }),
     destroy() {
       reader.destroy()
       input.dispose()
@@ -55,6 +58,12 @@ async function openCopy(address: string, watch?: Watch): Promise<VideoClip> {
   const copy = path !== address && (await openVideo(mediaAddress(await playableCopy(path, watch))))
   if (!copy) throw new Fault(translate('error.noPicture'))
   return { ...copy, meta: await videoInfo(path) }
+}
+
+async function findSound(input: Input, address: string) {
+  const track = await input.getPrimaryAudioTrack()
+  if (!track) return null
+  return (await track.canDecode()) ? address : mediaAddress(await toMp3(FileUtil.urlToPath(address)))
 }
 
 function sourceOf(address: string) {
