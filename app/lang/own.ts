@@ -8,6 +8,7 @@ import type { TextRows } from './find'
 // prettier-ignore
 export const ownTexts = {
   'empty.noAvatar': ['Add a video of a person. The person will say whatever you write', '添加一段人物视频，让 TA 说出你写的每一句话'],
+  'error.emptyMedia': ['The new file has neither picture nor sound. Does the chosen part lie within the video?', '生成的文件没有画面和声音，请检查所选片段是否在视频范围内'],
   'error.ffmpegKilled': ['FFmpeg was ended before it had finished, perhaps because memory ran out. Please try again', 'FFmpeg 未完成就被终止，可能是内存不足，请重试'],
   'error.modelBusy': ['The model is busy. Please try again when its tasks have ended', '模型正忙，请在其任务结束后重试'],
   'error.modelConfigField': ['{path}: "{field}" must be of type {type}', '{path}：“{field}” 的类型应为 {type}'],

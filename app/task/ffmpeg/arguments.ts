@@ -1,24 +1,59 @@
 /** The parts of which ffmpeg's arguments are made. */
+import type { VideoProbe } from './probe'
 
-/** H.264 that loses nothing and is quick to make: what steps hand on to each other, and to the user to cut further. */
-export const lossless = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', '-c:a', 'aac']
+/**
+ * The picture of what the user gets: H.264 as phones, televisions and editors take it, which is 8 bit, 4:2:0 and no more
+ * than 50 Mbit/s. At crf 8 the eye sees no difference, also after several tools; lower values only make files larger.
+ */
+export const playablePicture = [
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-maxrate', '50M', '-bufsize', '50M'],
+  ...['-profile:v', 'high', '-8x8dct', '1', '-pix_fmt', 'yuv420p'],
+]
+
+export const playableSound = ['-c:a', 'aac', '-b:a', '320k']
+
+/** The end of the arguments for a video that the user gets. It can be watched while it still loads. */
+export const playable = [...playablePicture, ...playableSound, '-movflags', '+faststart']
+
+/** The same for what one step hands on to the next: nothing is lost, whatever the colours, and it is quick to make. */
+export const lossless = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', '-c:a', 'alac']
 
 /** H.264 and H.265 refuse odd sizes. */
 export const evenSize = (size: number) => Math.max(2, Math.round(size / 2) * 2)
 
-/** For a picture that is encoded in its own size. */
-export function evenPicture({ width = 0, height = 0 }: { width?: number; height?: number }) {
+/**
+ * Ends the filters of a picture that is encoded: its frames come at a steady rate, which recordings of screens and
+ * browsers don't have, and its sides are even.
+ */
+export function evenPicture({ width, height, fps }: Pick<VideoProbe, 'width' | 'height' | 'fps'>) {
   const [evenWidth, evenHeight] = [width, height].map(evenSize)
-  return evenWidth === width && evenHeight === height ? [] : [`scale=${evenWidth}:${evenHeight}`]
+  const isEven = evenWidth === width && evenHeight === height
+  return [`fps=${fps}`, ...(isEven ? [] : [`scale=${evenWidth}:${evenHeight}`])]
 }
 
-/** Plays sound faster without changing its pitch. The filter itself does no more than double or halve. */
+/**
+ * Begins the filters of a sound that is encoded: there is silence where it starts late or has gaps, so that it stays with
+ * the picture, and its channels are laid out as every encoder knows them.
+ */
+export const evenSound = [
+  'aresample=async=1:min_hard_comp=0.02:first_pts=0',
+  'aformat=channel_layouts=mono|stereo|3.0|5.0|5.1|7.1',
+]
+
+/** Plays a video faster or slower, and its sound without changing the pitch. */
+export const atSpeed = (speed: number, source: VideoProbe) => [
+  ...videoFilter(...(speed === 1 ? [] : [`setpts=PTS/${speed}`]), ...evenPicture(source)),
+  ...soundAtSpeed(speed),
+]
+
+export const soundAtSpeed = (speed: number) => audioFilter(...evenSound, ...(speed === 1 ? [] : [tempoChain(speed)]))
+
+/** The filter itself does no more than double or halve. */
 export function tempoChain(speed: number): string {
   if (speed > 2) return `atempo=2.0,${tempoChain(speed / 2)}`
   if (speed < 0.5) return `atempo=0.5,${tempoChain(speed * 2)}`
   return `atempo=${speed}`
 }
 
-export const pictureTempo = (speed: number) => `setpts=PTS/${speed}`
-
-export const videoFilter = (...filters: string[]) => (filters.length ? ['-vf', filters.join(',')] : [])
+export const videoFilter = (...filters: string[]) => ['-vf', filters.join(',')]
+export const audioFilter = (...filters: string[]) => ['-af', filters.join(',')]

@@ -1,8 +1,20 @@
 /** Small changes to media files. Each makes a new temp file and answers its path. */
 import { Fault } from '../../../contract/fault'
 import { translate, type TextKey } from '../../lang'
-import { evenPicture, evenSize, lossless, pictureTempo, tempoChain, videoFilter } from './arguments'
-import { videoInfo } from './probe'
+import {
+  atSpeed,
+  audioFilter,
+  evenPicture,
+  evenSize,
+  evenSound,
+  lossless,
+  playable,
+  playableSound,
+  soundAtSpeed,
+  videoFilter,
+} from './arguments'
+import { keepPicture } from './keep'
+import { probeMedia, videoFacts, videoInfo } from './probe'
 import { makeFile, type Watch } from './run'
 
 /** Fits a video into limits, each of which 0 lifts. Times in seconds. */
@@ -13,13 +25,14 @@ export async function trimScaleVideo(
 ) {
   const source = await videoInfo(path)
   const scale = Math.min(1, (widthMax || Infinity) / source.width, (heightMax || Infinity) / source.height)
-  const size = { width: source.width * scale, height: source.height * scale }
-  const filters = scale < 1 ? [`scale=${evenSize(size.width)}:${evenSize(size.height)}`] : evenPicture(size)
+  const [width, height] = [source.width, source.height].map(size => evenSize(size * scale))
   const rate = fps ? Math.min(fps, source.fps) : source.fps
   const duration = durationMax > 0 ? Math.min(durationMax, source.duration) : source.duration
-  const args = ['-i', path, ...videoFilter(...filters), '-r', String(rate), '-preset', 'ultrafast']
+  const args = ['-i', path, ...videoFilter(`fps=${rate}`, `scale=${width}:${height}`), '-pix_fmt', 'yuv420p']
   const trim = duration < source.duration ? ['-t', String(duration)] : []
-  return makeFile($mapi.file.ext(path), [...args, ...trim], { ...watch, duration }, 'error.videoProcessFailed')
+  const sound = audioFilter(...evenSound)
+  const all = [...args, ...sound, ...trim, '-preset', 'ultrafast']
+  return makeFile($mapi.file.ext(path), all, { ...watch, duration }, 'error.videoProcessFailed')
 }
 
 /** A copy that the page can play. */
@@ -27,7 +40,7 @@ export const convertPreviewVideo = async (path: string, watch?: Watch) =>
   makeFile(
     'mp4',
     [
-      ...['-i', path, ...videoFilter(...evenPicture(await videoInfo(path)))],
+      ...['-i', path, ...videoFilter(...evenPicture(await videoInfo(path))), '-pix_fmt', 'yuv420p'],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-c:a', 'aac', '-movflags', '+faststart'],
     ],
     watch,
@@ -46,20 +59,18 @@ export const toMp3 = (path: string, watch?: Watch) =>
   )
 
 /** The picture of one file with the sound of another. */
-export const replaceSound = (video: string, audio: string, watch?: Watch) =>
-  makeFile(
-    'mp4',
-    ['-i', video, '-i', audio, ...lossless, '-map', '0:v:0', '-map', '1:a:0'],
-    watch,
-    'error.videoAudioSynthesisFailed',
-  )
+export async function replaceSound(video: string, audio: string, watch?: Watch) {
+  const { input, picture } = keepPicture(video, await probeMedia(video))
+  const sound = ['-map', '1:a:0', ...audioFilter(...evenSound), ...playableSound]
+  return makeFile('mp4', [...input, '-i', audio, ...picture, ...sound], watch, 'error.videoAudioSynthesisFailed')
+}
 
-/** Jumps to the part, so that one at the end of a long film comes as soon as one at its beginning. */
+/** For a step in between. Jumps to the part, so that one at the end of a long film comes as soon as one at its beginning. */
 export async function cutSegment(path: string, startMs: number, endMs: number, watch?: Watch) {
   const duration = (endMs - startMs) / 1000
   const span = ['-ss', String(startMs / 1000), '-t', String(duration), '-i', path]
-  const picture = videoFilter(...evenPicture(await videoInfo(path)))
-  return makeFile('mp4', [...span, ...picture, ...lossless, '-avoid_negative_ts', 'make_zero'], { ...watch, duration })
+  const filters = [...videoFilter(...evenPicture(await videoInfo(path))), ...audioFilter(...evenSound)]
+  return makeFile('mp4', [...span, ...filters, ...lossless], { ...watch, duration })
 }
 
 /** Loses nothing and takes no time, but its first picture comes with the first key frame. */
@@ -69,30 +80,35 @@ export function cutSegmentCopy(path: string, startMs: number, endMs: number, wat
 }
 
 /** Only of an mp4 file the picture is kept. */
-export function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watch) {
+export async function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watch) {
   const extension = $mapi.file.ext(path)
-  const picture = extension === 'mp4' ? ['-filter:v', pictureTempo(ratio), '-preset', 'ultrafast'] : ['-vn']
-  return makeFile(extension, ['-i', path, ...picture, '-filter:a', tempoChain(ratio)], watch)
+  const media = await probeMedia(path)
+  const isVideo = extension === 'mp4' && media.picture
+  const tail = isVideo ? [...atSpeed(ratio, videoFacts(media)), ...playable] : ['-vn', ...soundAtSpeed(ratio)]
+  return makeFile(extension, ['-i', path, ...tail], watch)
 }
 
 export async function concatAudio(paths: string[], watch?: Watch) {
   if (!paths.length) throw new Fault(translate('error.noAudioProvided'))
+  if (paths.length === 1) return paths[0]
   const tail = ['-c', 'libmp3lame', '-b:a', '128k', '-ar', '44100', '-ac', '1']
   return concat('mp3', paths, tail, watch, 'error.audioMergeFailed')
 }
 
-export const concatVideos = async (paths: string[], watch?: Watch) => joinVideos(paths, lossless, watch)
-
-/** For parts of one video. */
-export const concatVideosCopy = async (paths: string[], watch?: Watch) => joinVideos(paths, ['-c', 'copy'], watch)
-
-async function joinVideos(paths: string[], tail: string[], watch?: Watch) {
+/** For parts of one video, as `cutSegment` makes them. */
+export async function concatVideos(paths: string[], watch?: Watch) {
   if (!paths.length) throw new Error('No videos to concat')
-  return concat('mp4', paths, tail, watch)
+  const filters = [...videoFilter(...evenPicture(await videoInfo(paths[0]))), ...audioFilter(...evenSound)]
+  return concat('mp4', paths, [...filters, ...playable], watch)
+}
+
+/** For parts of one video, as `cutSegmentCopy` makes them. */
+export async function concatVideosCopy(paths: string[], watch?: Watch) {
+  if (!paths.length) throw new Error('No videos to concat')
+  return concat('mp4', paths, ['-c', 'copy'], watch)
 }
 
 async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {
-  if (paths.length === 1) return paths[0]
   const list = await $mapi.file.temp('txt')
   await $mapi.file.write(list, paths.map(path => `file '${path.replaceAll("'", String.raw`'\''`)}'`).join('\n'))
   try {

@@ -1,7 +1,8 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { describeMedia, openClips } from '../../../test/clips'
+import { beatsOf, describeMedia, openClips } from '../../../test/clips'
 import * as convert from './convert'
+import { translate } from '../../lang'
 import { mixAudioTimeline } from './mix'
 import { audioInfo, mediaDuration, videoCodecName, videoInfo } from './probe'
 import { runFfmpeg } from './run'
@@ -25,13 +26,38 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
   ['takes another sound', () => convert.replaceSound(clip('silent.mp4'), clip('song.mp3')), 'h264 320x180 + aac, 2 s'],
-  ['is cut', () => convert.cutSegment(clip('no times.mkv'), 500, 1500), 'h264 320x180 + aac, 1 s'],
+  [
+    'is cut',
+    () => convert.cutSegment(clip('no times.mkv'), 500, 1500),
+    'h264 (High 4:4:4 Predictive) 320x180 + alac, 1 s',
+  ],
   ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), { ratio: 0.25 }), 'h264 320x180, 8 s'],
   ['is joined', () => convert.concatVideos([clip(quoted), clip(quoted)]), 'h264 320x180 + aac, 4 s'],
   ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
 })
+
+/** Milliseconds: a frame. */
+const together = 40
+
+test.concurrent.each<[what: string, make: () => Promise<string>, late?: number]>([
+  ['is fast', () => convert.changeSpeed(clip('beats.mp4'), { ratio: 2 })],
+  ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), { ratio: 0.5 }), 1000],
+  ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), { ratio: 1.3 })],
+  ['was trimmed', () => convert.trimScaleVideo(clip('trimmed.mp4'))],
+  ['is joined of many parts', joinParts],
+])('sound and picture stay together when a video %s', async (_what, make, late = 0) => {
+  const { seen, heard } = beatsOf(await make())
+  expect(heard.length).toBe(seen.length)
+  expect(heard.map((time, index) => time - seen[index] - late).filter(off => Math.abs(off) > together)).toEqual([])
+})
+
+async function joinParts() {
+  const starts = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(second => second * 1000 + 930)
+  const parts = await Promise.all(starts.map(start => convert.cutSegment(clip('beats.mp4'), start, start + 770)))
+  return convert.concatVideos(parts)
+}
 
 test('clips are heard at their times, and faster where they are too long for their place', async () => {
   const audio = clip('sound.flac')
@@ -57,17 +83,22 @@ test('a probe tells the length that only the container knows, and the picture as
   expect(await audioInfo(clip('no times.mkv'))).toMatchObject({ sampleRate: 44100, channels: 1 })
   expect(await mediaDuration(clip('sound.flac'), true)).toBe(2000)
   expect(await videoCodecName(clip('odd.avi'))).toBe('mpeg4')
+  expect(await videoInfo(clip('recording.webm'))).toMatchObject({ duration: 1.97, fps: expect.closeTo(23.35) })
   await expect(videoInfo(clip('song.mp3'))).rejects.toThrow('Could not retrieve video info')
 })
 
 test('a failure tells what was wrong and leaves no file; progress only ever grows', async () => {
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
   const before = await countFiles()
-  await expect(convert.toMp3(clip('silent.mp4'))).rejects.toThrow(
-    /FFmpeg error \(code 1\): .*does not contain any stream/s,
-  )
+  await expect(convert.toMp3(clip('silent.mp4'))).rejects.toThrow(/: Output file #0 does not contain any stream$/)
   await expect(convert.concatVideos([clip(quoted), clip('empty.mp4')])).rejects.toThrow('FFmpeg')
+  await expect(convert.cutSegment(clip('plain.mp4'), 5000, 6000)).rejects.toThrow(translate('error.emptyMedia'))
   expect(await countFiles()).toBe(before)
+  const command = (...args: string[]) => runFfmpeg(['-y', '-i', clip('plain.mp4'), ...args])
+  await expect(command('-vf', 'nothing', '-f', 'null', '-')).rejects.toThrow(
+    "FFmpeg error (code 1): No such filter: 'nothing'",
+  )
+  await expect(command('-f', 'matroska', '/dev/full')).rejects.toThrow('No space left on device')
 
   const parts: number[] = []
   await runFfmpeg(['-re', '-i', clip('plain.mp4'), '-f', 'null', '-'], { onProgress: part => parts.push(part) })

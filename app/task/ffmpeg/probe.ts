@@ -21,6 +21,7 @@ type Fields = Record<string, any>
 export interface MediaStreams {
   picture?: Fields
   sound?: Fields
+  covers: Fields[]
   format: Fields
 }
 
@@ -54,11 +55,41 @@ export async function probeMedia(path: string): Promise<MediaStreams> {
     return '{}'
   })
   const { streams = [], format = {} }: { streams?: Fields[]; format?: Fields } = JSON.parse(answer)
-  return {
+  const isCover = ({ codec_type, disposition }: Fields) => codec_type === 'video' && disposition?.attached_pic === 1
+  const media: MediaStreams = {
     format,
-    picture: streams.find(stream => stream.codec_type === 'video' && !stream.disposition?.attached_pic),
+    picture: streams.find(stream => stream.codec_type === 'video' && !isCover(stream)),
     sound: streams.find(stream => stream.codec_type === 'audio'),
+    covers: streams.filter(isCover),
   }
+  return tellsAll(media) ? media : measure(path, media)
+}
+
+/** Recordings of browsers, and those that were broken off, don't tell their length; raw AAC only has it guessed. */
+function tellsAll({ picture, sound, format }: MediaStreams) {
+  if (!picture && !sound) return true
+  return Number(format.duration) > 0 && format.format_name !== 'aac' && (!picture || frameRate(picture) > 0)
+}
+
+/** Reads the whole file, but decodes nothing: a gigabyte takes about a second. */
+async function measure(path: string, media: MediaStreams): Promise<MediaStreams> {
+  const streams = ['-map', '0:V:0?', '-map', '0:a:0?', '-c', 'copy', '-f', 'null', '-']
+  const args = ['-v', 'error', '-stats', '-i', path, ...streams]
+  const output = await $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(String)
+  const duration = secondsDone(output)
+  const [, frames] = /.*frame= *(\d+)/s.exec(output) ?? []
+  return {
+    ...media,
+    format: { ...media.format, duration },
+    picture: media.picture && { ...media.picture, duration, avg_frame_rate: `${frames}/${duration}` },
+    sound: media.sound && { ...media.sound, duration },
+  }
+}
+
+/** How much ffmpeg has done, which it tells twice a second as "time=00:01:02.50". */
+export function secondsDone(output: string) {
+  const [, hours, minutes, seconds] = /.*time=(\d+):(\d+):([\d.]+)/s.exec(output) ?? [0, 0, 0, 0]
+  return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
 }
 
 export function videoFacts({ picture, format }: MediaStreams): VideoProbe {
@@ -86,13 +117,13 @@ export function audioFacts({ sound, format }: MediaStreams): AudioProbe {
 /** Some containers know only their own length, not that of each stream. */
 const lengthOf = (stream: Fields, format: Fields) => Number(stream.duration ?? format.duration)
 
-/** Where frames come at varying times the first rate may be that of the clock; no camera is that fast. */
+/** Where frames come at varying times the first rate may be that of the clock. */
 function frameRate({ r_frame_rate, avg_frame_rate }: Fields) {
   const [steady, average] = [r_frame_rate, avg_frame_rate].map(rate => {
     const [count, seconds = 1] = String(rate).split('/').map(Number)
     return count / seconds
   })
-  return steady > 300 ? average : steady
+  return steady <= 60 || steady < average * 1.5 ? steady : average
 }
 
 function finite<T extends object>(failure: string, values: T) {

@@ -1,7 +1,8 @@
 /** Runs ffmpeg: tells how far it is, ends it with its task, and takes nothing half for a result. */
 import { Fault } from '../../../contract/fault'
 import { translate, type TextKey } from '../../lang'
-import { mediaDuration } from './probe'
+import { createPlaces } from '../../lib/places'
+import { mediaDuration, secondsDone } from './probe'
 
 /** How long work hears that it must end, and tells how far it is. */
 export interface Watch {
@@ -17,9 +18,23 @@ export interface FfmpegOption extends Watch {
   duration?: number
 }
 
-/** Takes the arguments as ffmpeg does. Files that must not be kept when it fails are the caller's. */
-export async function runFfmpeg(args: string[], { signal, onProgress, successFileCheck, duration }: FfmpegOption = {}) {
-  signal?.throwIfAborted()
+const cores = globalThis.navigator?.hardwareConcurrency ?? 4
+/** An encoder of pictures keeps several cores busy, most of what is done to sound only one. */
+const atOnce = { picture: createPlaces(Math.ceil(cores / 2)), sound: createPlaces(cores) }
+
+const soundFile = /\.(mp3|wav|flac|aac|m4a|ogg|opus)$/i
+const mediaFile = /\.(mp4|m4v|mov|mkv|webm|avi|flv|wmv|ts|mp3|wav|flac|aac|m4a|ogg|opus)$/i
+
+/**
+ * Takes the arguments as ffmpeg does, and waits for its turn: more at once would all end later. Files that must not be
+ * kept when it fails are the caller's.
+ */
+export function runFfmpeg(args: string[], option: FfmpegOption = {}) {
+  const places = soundFile.test(args.at(-1) ?? '') ? atOnce.sound : atOnce.picture
+  return places(() => runNow(args, option), option.signal)
+}
+
+async function runNow(args: string[], { signal, onProgress, successFileCheck, duration }: FfmpegOption) {
   let total = duration ?? 0
   if (onProgress && duration === undefined) void inputDuration(args).then(seconds => (total = seconds))
   let stop = () => {}
@@ -30,7 +45,7 @@ export async function runFfmpeg(args: string[], { signal, onProgress, successFil
     if (part > told) onProgress?.((told = part))
   }
   try {
-    await $mapi.app.spawnBinary('ffmpeg', args.includes('-hide_banner') ? args : ['-hide_banner', ...args], {
+    const output = await $mapi.app.spawnBinary('ffmpeg', ['-hide_banner', '-loglevel', 'level+info', ...args], {
       onlyCodeZero: true,
       closedInput: true,
       started(program) {
@@ -41,6 +56,8 @@ export async function runFfmpeg(args: string[], { signal, onProgress, successFil
         if (total > 0) tell(Math.min(secondsDone(text) / total, 1))
       },
     })
+    // When the disk is full at the very end, it calls that a success.
+    if (/^\[error] Error (writing trailer|closing file)/m.test(output)) throw new Fault(reasonIn(output))
   } catch (error) {
     signal?.throwIfAborted()
     throw ffmpegFault(String(error))
@@ -51,8 +68,11 @@ export async function runFfmpeg(args: string[], { signal, onProgress, successFil
 
 /** Whatever ffmpeg says of itself: a result is a file that holds something. */
 export async function checkFile(path: string) {
-  const isMade = (await $mapi.file.exists(path)) && (await $mapi.file.stat(path)).size > 0
-  if (!isMade) throw new Fault(`FFmpeg completed but output file not found: ${path}`)
+  const size = (await $mapi.file.exists(path)) ? (await $mapi.file.stat(path)).size : 0
+  if (!size) throw new Fault(`FFmpeg completed but output file not found: ${path}`)
+  // No head of a file without content is larger.
+  if (size < 20_000 && mediaFile.test(path) && !((await mediaDuration(path).catch(() => 0)) > 0))
+    throw new Fault(translate('error.emptyMedia'))
 }
 
 /** Makes a new temp file, whose name ends the arguments. A failure leaves nothing of it; `failure` begins its text. */
@@ -74,19 +94,20 @@ async function inputDuration(args: string[]) {
   return place ? mediaDuration(args[place]).catch(() => 0) : 0
 }
 
-/** ffmpeg tells twice a second how much it has written, as "time=00:01:02.50". */
-function secondsDone(text: string) {
-  const [, hours, minutes, seconds] = /time=(\d+):(\d+):([\d.]+)/.exec(text) ?? [0, 0, 0, 0]
-  return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
-}
-
-/** Of all that ffmpeg has printed its last words tell what was wrong. */
 function ffmpegFault(failure: string) {
   const [, code, output] = /failed with code (-?\d+) : ([^]*)/.exec(failure) ?? []
   if (!code) return new Fault(failure)
-  const lines = output.split(/[\r\n]+/).filter(line => line.trim() && !/^(frame|size)=/.test(line))
   const wasKilled = Number(code) > 128 && Number(code) < 160
-  return new Fault(
-    `FFmpeg error (code ${code}): ${wasKilled ? translate('error.ffmpegKilled') : lines.slice(-5).join('\n')}`,
+  return new Fault(`FFmpeg error (code ${code}): ${wasKilled ? translate('error.ffmpegKilled') : reasonIn(output)}`)
+}
+
+/** What the system refuses ends the work; else the first error behind the last word of progress is what the others follow from. */
+function reasonIn(output: string) {
+  const lines = output.split(/[\r\n]+/).filter(line => line.trim())
+  const progress = lines.findLastIndex(line => / size= /.test(line))
+  const errors = lines.slice(progress + 1).filter(line => /\[(error|fatal)] /.test(line))
+  const refusal = errors.find(line =>
+    /(No space left on device|Permission denied|Read-only file system|Cannot allocate memory)$/.test(line),
   )
+  return (refusal ?? errors[0] ?? lines.at(-1) ?? '').replace(/^.*?\[(error|fatal)] /, '')
 }

@@ -1,6 +1,7 @@
 /** Evens out how loud a sound is, alone or in a video. */
 import { defineRunner, pass } from '../defineRunner'
-import { evenPicture, lossless, videoFilter } from '../ffmpeg/arguments'
+import { audioFilter, evenSound, playableSound } from '../ffmpeg/arguments'
+import { keepCovers, keepPicture } from '../ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type AudioProbe, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
@@ -11,7 +12,7 @@ interface Ask {
 }
 
 interface Job {
-  Prepare: { isVideo: boolean; videoCodec?: string } & AudioProbe & Partial<VideoProbe>
+  Prepare: { isVideo: boolean } & AudioProbe & Partial<VideoProbe>
   Config: void
   Render: { file: string }
 }
@@ -21,11 +22,10 @@ export const audioNormal = defineRunner<Ask, Job>({
   steps: {
     async Prepare({ ask }) {
       const media = await probeMedia(ask.file)
-      const picture = media.picture && { ...videoFacts(media), videoCodec: media.picture.codec_name }
-      return { isVideo: !!picture, ...audioFacts(media), ...picture }
+      return { isVideo: !!media.picture, ...audioFacts(media), ...(media.picture && videoFacts(media)) }
     },
     Config: pass,
-    Render: async ({ ask, job, watch }) => ({ file: await audioNormalExecute(ask, job.Prepare, watch) }),
+    Render: async ({ ask, watch }) => ({ file: await audioNormalExecute(ask, watch) }),
   },
   result: ({ Render }) => ({ url: Render.file }),
   outputs: { file: 'url' },
@@ -39,18 +39,17 @@ const evenOut = [
   'alimiter=limit=0.8',
 ]
 
-function audioNormalExecute({ file, normalizationPercentage = 100 }: Ask, source: Job['Prepare'], watch: Watch) {
+async function audioNormalExecute({ file, normalizationPercentage = 100 }: Ask, watch: Watch) {
+  const media = await probeMedia(file)
+  const option = { ...watch, duration: audioFacts(media).duration }
   const loudness = Math.min(100, Math.max(0, normalizationPercentage)) / 100
-  const filter = [...(loudness ? evenOut : []), `volume=${loudness}`].join(',')
-  // The filter works at 192 kHz, which few players take.
-  const sound = ['-af', filter, '-ar', '48000', '-q:a', '0']
-  const option = { ...watch, duration: source.duration }
-  if (!source.isVideo) return makeFile('mp3', ['-i', file, '-vn', ...sound, '-c:a', 'libmp3lame'], option)
-
-  // An avi file does not tell when each frame is shown, and of old codecs an mp4 file takes few.
-  const isAvi = $mapi.file.ext(file).toLowerCase() === 'avi'
-  const isCopied = !isAvi && ['h264', 'hevc'].includes(source.videoCodec!)
-  const picture = isCopied ? ['-c:v', 'copy', '-c:a', 'aac'] : [...videoFilter(...evenPicture(source)), ...lossless]
-  const streams = ['-map', '0:v:0', '-map', '0:a:0', '-avoid_negative_ts', 'make_zero']
-  return makeFile('mp4', ['-i', file, ...sound, ...picture, ...streams], option)
+  const filters = audioFilter(...evenSound, ...(loudness ? evenOut : []), `volume=${loudness}`)
+  // The filters work at 192 kHz, which few players take.
+  const sound = ['-map', '0:a:0', ...filters, '-ar', '48000']
+  if (!media.picture) {
+    const covers = [...keepCovers(media), '-c:v', 'copy']
+    return makeFile('mp3', ['-i', file, ...sound, '-c:a', 'libmp3lame', '-q:a', '0', ...covers], option)
+  }
+  const { input, picture } = keepPicture(file, media)
+  return makeFile('mp4', [...input, ...picture, ...sound, ...playableSound], option)
 }

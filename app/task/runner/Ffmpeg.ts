@@ -23,8 +23,13 @@ export const ffmpeg = defineRunner<Ask, Job>({
       // What a broken run has left would make ffmpeg ask whether to replace it.
       await $mapi.file.clean(made)
       const isWhole = !commands.some(command => ['-ss', '-t', '-to', '-stream_loop'].includes(command))
-      await runFfmpeg(commands, { ...watch, ...(!isWhole && { duration: 0 }) })
-      for (const file of Object.values(resultFiles(job))) if (file) await checkFile(file)
+      try {
+        await runFfmpeg(commands, { ...watch, ...(!isWhole && { duration: 0 }) })
+        for (const file of Object.values(resultFiles(job))) if (file) await checkFile(file)
+      } catch (error) {
+        await $mapi.file.clean(made)
+        throw error
+      }
     },
   },
   result: resultFiles,

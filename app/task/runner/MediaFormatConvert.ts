@@ -1,7 +1,8 @@
 /** Brings a video or a sound into another format. */
 import { defineRunner, pass } from '../defineRunner'
-import { evenPicture, lossless, videoFilter } from '../ffmpeg/arguments'
-import { audioFacts, probeMedia, videoFacts, type VideoProbe } from '../ffmpeg/probe'
+import { audioFilter, evenPicture, evenSound, videoFilter } from '../ffmpeg/arguments'
+import { keepCovers } from '../ffmpeg/keep'
+import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
 export interface MediaFormat {
@@ -32,46 +33,58 @@ interface Job {
 export const mediaFormatConvert = defineRunner<Ask, Job>({
   biz: 'MediaFormatConvert',
   steps: {
-    Prepare: ({ ask }) => mediaFacts(ask),
+    Prepare: async ({ ask }) => mediaFacts(ask, await probeMedia(ask.media)),
     Config: pass,
-    Convert: async ({ ask, job, watch }) => ({ file: await MediaFormatConvertExecute(ask, job.Prepare, watch) }),
+    Convert: async ({ ask, watch }) => ({ file: await MediaFormatConvertExecute(ask, watch) }),
   },
   result: ({ Convert }) => ({ url: Convert.file }),
   outputs: { media: 'url' },
 })
 
-/** What each format for sound keeps most with. */
-const soundFormats: Record<string, string[]> = {
+/** The encoder takes no more bits than a player may have to read, which depends on the channels. */
+const bestAac = ['-c:a', 'aac', '-b:a', '4M']
+
+/** What each format keeps most with. */
+const lossless: Record<string, string[]> = {
   mp3: ['-c:a', 'libmp3lame', '-b:a', '320k'],
-  aac: ['-c:a', 'aac', '-q:a', '0'],
+  aac: bestAac,
   wav: ['-c:a', 'pcm_s24le'],
   flac: ['-c:a', 'flac'],
+  webm: ['-c:v', 'libvpx-vp9', '-lossless', '1', '-c:a', 'libopus', '-b:a', '256k'],
+  mp4: ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', ...bestAac],
+  mkv: ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', ...bestAac],
 }
 
-const losslessWebm = ['-c:v', 'libvpx-vp9', '-lossless', '1', '-c:a', 'libopus', '-b:a', '256k']
+const isForSound = (format: string) => ['mp3', 'aac', 'wav', 'flac'].includes(format)
 
-async function mediaFacts({ media, targetFormat }: Ask): Promise<Facts> {
-  const streams = await probeMedia(media)
+function mediaFacts({ targetFormat }: Ask, media: MediaStreams): Facts {
   // Of a silent video no sound can be made: better to fail here, with a reason.
-  if (streams.picture && !soundFormats[targetFormat]) return { isVideo: true, ...videoFacts(streams) }
-  const { duration, sampleRate, channels } = audioFacts(streams)
-  if (streams.picture) return { isVideo: true, ...videoFacts(streams) }
+  if (media.picture && !isForSound(targetFormat)) return { isVideo: true, ...videoFacts(media) }
+  const { duration, sampleRate, channels } = audioFacts(media)
+  if (media.picture) return { isVideo: true, ...videoFacts(media) }
   return { isVideo: false, duration, audioSampleRate: sampleRate, audioChannels: channels }
 }
 
-function MediaFormatConvertExecute(ask: Ask, source: Facts, watch: Watch) {
-  const keepsPicture = source.isVideo && !soundFormats[ask.targetFormat]
-  const picture = keepsPicture ? videoFilter(...evenPicture(source)) : ['-vn']
-  const args = ['-i', ask.media, ...picture, ...encoders(ask, keepsPicture)]
-  return makeFile(ask.targetFormat, args, { ...watch, duration: source.duration })
+async function MediaFormatConvertExecute(ask: Ask, watch: Watch) {
+  const media = await probeMedia(ask.media)
+  const { duration } = mediaFacts(ask, media)
+  const args = ['-i', ask.media, ...pictureOf(ask, media), ...audioFilter(...evenSound)]
+  return makeFile(ask.targetFormat, [...args, ...encoders(ask)], { ...watch, duration })
 }
 
-function encoders({ targetFormat, ...ask }: Ask, keepsPicture: boolean) {
-  if (ask.lossless)
-    return soundFormats[targetFormat] ?? (targetFormat === 'webm' ? losslessWebm : [...lossless, '-q:a', '0'])
-  const rate = (name: string, kbps: number) => (kbps > 0 ? [name, `${kbps}k`] : [])
-  return [
-    ...(keepsPicture ? ['-c:v', ask.videoCodec, ...rate('-b:v', ask.videoBitrate)] : []),
-    ...['-c:a', ask.audioCodec, ...rate('-b:a', ask.audioBitrate)],
-  ]
+function pictureOf({ targetFormat, videoCodec, videoBitrate, ...ask }: Ask, media: MediaStreams) {
+  const covers = keepCovers(media)
+  if (!media.picture && covers.length && ['mp3', 'flac'].includes(targetFormat))
+    return ['-map', '0:a:0', ...covers, '-c:v', 'copy']
+  if (!media.picture || isForSound(targetFormat)) return ['-vn']
+  const filter = videoFilter(...evenPicture(videoFacts(media)))
+  if (ask.lossless) return filter
+  // By this name players of Apple know H.265.
+  const tag = videoCodec === 'libx265' && targetFormat === 'mp4' ? ['-tag:v', 'hvc1'] : []
+  return [...filter, '-c:v', videoCodec, ...rate('-b:v', videoBitrate), '-pix_fmt', 'yuv420p', ...tag]
 }
+
+const encoders = ({ targetFormat, audioCodec, audioBitrate, ...ask }: Ask) =>
+  ask.lossless ? lossless[targetFormat] : ['-c:a', audioCodec, ...rate('-b:a', audioBitrate)]
+
+const rate = (name: string, kbps: number) => (kbps > 0 ? [name, `${kbps}k`] : [])

@@ -57,8 +57,7 @@ async function joinParts(video: string, parts: Range[], { signal, onProgress }: 
   }
   try {
     for (const part of parts) files.push(await cut(video, part.startMs, part.endMs, share(length(part))))
-    const joined = await join(files, share(total / 2))
-    return files.length === 1 ? files.pop()! : joined
+    return await join(files, share(total / 2))
   } finally {
     await $mapi.file.clean(files)
   }

@@ -1,6 +1,6 @@
 /** Plays a whole video faster or slower. */
 import { pass, defineRunner } from '../defineRunner'
-import { evenPicture, lossless, pictureTempo, tempoChain, videoFilter } from '../ffmpeg/arguments'
+import { atSpeed, playable } from '../ffmpeg/arguments'
 import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
@@ -28,8 +28,6 @@ export const videoSpeed = defineRunner<Ask, Job>({
 
 function videoSpeedExecute(ask: Ask, source: VideoProbe, watch: Watch) {
   const speed = ask.speed || 1
-  const picture = [...(speed === 1 ? [] : [pictureTempo(speed)]), ...evenPicture(source)]
-  const sound = speed === 1 ? [] : ['-af', tempoChain(speed)]
-  const args = ['-i', ask.video, ...videoFilter(...picture), ...sound, ...lossless]
+  const args = ['-i', ask.video, ...atSpeed(speed, source), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration / speed })
 }
