@@ -7,6 +7,7 @@ import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
 import type { FunctionCallDefinition } from './definition'
+import type { WorkflowNode } from './document'
 
 export const functionCallRegistry: FunctionCallDefinition[] = [
   audioNormalNode,
@@ -17,6 +18,10 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   videoSpeedNode,
   videoSubtitleNode,
 ]
+
+/** Of a FunctionCall node, if its function is known here. */
+export const functionOf = ({ properties }: WorkflowNode) =>
+  functionCallRegistry.find(({ name }) => name === properties.functionCallName)
 
 const palette =
   '#3b82f6 #ef4444 #f59e0b #10b981 #8b5cf6 #ec4899 #06b6d4 #f97316 #84cc16 #e11d48 #6366f1 #0ea5e9 #14b8a6 #a855f7 #22c55e #fb923c'

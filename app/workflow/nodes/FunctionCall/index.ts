@@ -1,5 +1,7 @@
 import { mdiFunctionVariant } from '@mdi/js'
 import type { WorkflowNodeDefinition } from '../../definition'
+import FunctionConfig from './FunctionConfig.vue'
+import FunctionView from './FunctionView.vue'
 
 /** The editor offers the functions of `functionCallRegistry` in its place. */
 export const functionCall: WorkflowNodeDefinition = {
@@ -10,4 +12,6 @@ export const functionCall: WorkflowNodeDefinition = {
   color: '#8b5cf6',
   inputFields: [],
   outputFields: [],
+  component: FunctionView,
+  configComponent: FunctionConfig,
 }

@@ -1,5 +1,6 @@
 import { mdiPlayCircleOutline } from '@mdi/js'
 import type { WorkflowNodeDefinition } from '../../definition'
+import StartConfig from './StartConfig.vue'
 
 export const start: WorkflowNodeDefinition = {
   type: 'Start',
@@ -9,4 +10,5 @@ export const start: WorkflowNodeDefinition = {
   color: '#22c55e',
   inputFields: [],
   outputFields: [],
+  configComponent: StartConfig,
 }
