@@ -6,7 +6,9 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TaskRecord } from '../app/task/row'
 import { startApplication, until, type Application } from './application'
+import { withClips } from './cases'
 import { describeMedia, openClips } from './clips'
+import { endedTask, submitTask } from './tasks'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
 
@@ -95,6 +97,8 @@ test('a person says a text with one click, and no speech is made twice when the 
 
 test('speech that is finished can be heard, chosen and shown; an outside program gets the same', async () => {
   await openTab('soundGenerate')
+  // What was chosen in the last seconds before the end may be lost.
+  await choose('Select Voice', 'Calm')
   await page.getByPlaceholder('Input voice content').fill('Ten letters')
   await button('Start Synthesis').click()
   await card(3).getByText('Success').waitFor()
@@ -102,6 +106,7 @@ test('speech that is finished can be heard, chosen and shown; an outside program
   await page.getByText('Voice Synthesis', { exact: true }).last().click()
   await button('Please select voice').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Select', exact: true }).click()
+  await choose('Select Model', 'Studio')
   await choose('Please select avatar', 'Anna')
   await button('Start Video Generation').click()
   await card(4).getByText('Success').waitFor()
@@ -111,4 +116,18 @@ test('speech that is finished can be heard, chosen and shown; an outside program
   const param = { video: clip('plain.mp4'), audio: clip('voice.wav') }
   const { taskId } = await application.post('server/call', { server: 'studio', function: 'videoGen', param })
   await card(taskId).getByText('Success').waitFor()
+})
+
+test.each([
+  ['TextToImage', 'textToImage', {}],
+  ['ImageToImage', 'imageToImage', { image: 'blue.png' }],
+  ['TextToVideo', 'textToVideo', {}],
+  ['ImageToVideo', 'imageToVideo', { images: ['blue.png', 'blue.png'] }],
+])('%s shows what the model makes of a prompt', async (tool, name, given) => {
+  const server = { serverName: 'studio', serverVersion: '1.0.0' }
+  const modelConfig = withClips({ ...given, prompt: 'A harbour', [name]: server }, clip)
+  const { id, title, result } = await endedTask(page, await submitTask(page, tool, { modelConfig }))
+  expect([title, describeMedia(result.url)]).toEqual(['A harbour...', expect.stringContaining(' 320x180')])
+  const media = card(id).locator(`[src="file://${result.url}"]`)
+  await media.waitFor()
 })

@@ -24,9 +24,9 @@ function defineGeneration(biz: string, functionName: string, media: 'image' | 'v
   return { ...runner, needs: bizId => neededServer(bizId, functionName) }
 }
 
-export const generationKinds = [
-  defineGeneration('TextToImage', 'textToImage', 'image', textToImageCall),
-  defineGeneration('ImageToImage', 'imageToImage', 'image', imageToImageCall),
-  defineGeneration('TextToVideo', 'textToVideo', 'video', textToVideoCall),
-  defineGeneration('ImageToVideo', 'imageToVideo', 'video', imageToVideoCall),
-]
+export const textToImage = defineGeneration('TextToImage', 'textToImage', 'image', textToImageCall)
+export const imageToImage = defineGeneration('ImageToImage', 'imageToImage', 'image', imageToImageCall)
+export const textToVideo = defineGeneration('TextToVideo', 'textToVideo', 'video', textToVideoCall)
+export const imageToVideo = defineGeneration('ImageToVideo', 'imageToVideo', 'video', imageToVideoCall)
+
+export const generationKinds = [textToImage, imageToImage, textToVideo, imageToVideo]

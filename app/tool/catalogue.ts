@@ -3,8 +3,12 @@ import { audioNormal } from '../../pages/Apps/AudioNormal/tool'
 import { ffmpeg } from '../../pages/Apps/Ffmpeg/tool'
 import { generalComfyUI } from '../../pages/Apps/GeneralComfyUI/tool'
 import { generalModel } from '../../pages/Apps/GeneralModel/tool'
+import { imageToImage } from '../../pages/Apps/ImageToImage/tool'
+import { imageToVideo } from '../../pages/Apps/ImageToVideo/tool'
 import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
+import { textToImage } from '../../pages/Apps/TextToImage/tool'
+import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
 import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
@@ -12,12 +16,14 @@ import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
 export const soundAppList = [audioNormal]
+export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVideo]
 export const videoAppList = [videoBackground, videoSubtitle, videoSpeed, videoKeepPart, mediaFormatConvert, ffmpeg]
 export const generalAppList = [generalModel, generalComfyUI]
 
 /** As the Tool page lists them. */
 export const appGroups: { title: TextKey; apps: (Tool | OwnPage)[] }[] = [
   { title: 'tool.soundProcessing', apps: soundAppList },
+  { title: 'tool.imageGeneration', apps: imageAppList },
   { title: 'tool.videoProcessing', apps: videoAppList },
   { title: 'general.model.group', apps: generalAppList },
 ]

@@ -4,6 +4,7 @@
  */
 import type { Component, InjectionKey, VNodeChild } from 'vue'
 import { translate, type TextKey } from '../lang'
+import type { ModelFormDefinition } from '../model/form'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
 
@@ -11,7 +12,7 @@ import type { TaskRecord } from '../task/row'
 export type Label = TextKey | (() => string)
 export const say = (label: Label) => (typeof label === 'function' ? label() : translate(label))
 
-/** A file that the user chooses. */
+/** What the user gives to the tool: a file, unless `control` takes something else. */
 export interface ToolInput {
   icon: string
   /** The tooltip of the icon. */
@@ -19,9 +20,15 @@ export interface ToolInput {
   /** Stands before the button that chooses. */
   caption?: Label
   /** Extensions in lower case, without the point. */
-  accept: string[]
+  accept?: readonly string[]
+  control?: Component
+  placeholder?: TextKey
+  /** What there is until the user gives something; by default an empty text. */
+  start?: unknown
   /** Asks for the file when there is none. Without it the task can do without the file. */
   missing?: TextKey
+  /** What the user reads when a file has gone since it was chosen. Without it the task tells. */
+  gone?: TextKey
 }
 
 /** A value that the user sets. */
@@ -95,8 +102,10 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   /** The head of the tool's page, and what the user does there, step by step. */
   page: { title: TextKey; description: TextKey; guide: TextKey[] }
   inputs: Record<Input, ToolInput>
+  /** Does the work. Its form holds the inputs, and the task keeps what it gives under the function's name. */
+  model?: ModelFormDefinition
   /** The task's title. By default it is the name of the first file. */
-  taskTitle?: () => string
+  taskTitle?: (ask: Ask) => string
   card: CardRow<Ask, Job>[]
   /** The files that can be saved when there is more than `url`: their fields in the task's result, with tooltips. */
   downloads?: Record<string, Label>

@@ -30,7 +30,7 @@ const make = {
     ),
   }),
   textToImage: () => ({ url: ffmpeg('png', ...picture(), '-frames:v', '1') }),
-  imageToImage: () => ({ url: ffmpeg('png', '-i', image, '-vf', 'negate') }),
+  imageToImage: () => ({ url: ffmpeg('png', '-i', image, '-vf', 'negate,scale=320:180') }),
   textToVideo: () => ({ url: ffmpeg('mp4', ...picture(), ...h264) }),
   imageToVideo: () => film(images[0]),
   about: () => ({

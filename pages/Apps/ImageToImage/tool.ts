@@ -1,0 +1,34 @@
+import { mdiImageMultipleOutline } from '@mdi/js'
+import ImageSelector from '../../../app/components/media/ImageSelector.vue'
+import { imageToImage as runner } from '../../../app/model/generation'
+import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
+
+export const imageToImage = defineGenerationTool('image', {
+  runner,
+  icon: mdiImageMultipleOutline,
+  color: '#9333ea',
+  titleKey: 'model.img2img',
+  descriptionKey: 'desc.img2img',
+  page: {
+    title: 'model.img2img',
+    description: 'app.imageToImageDesc',
+    guide: ['app.selectLocalImage', 'app.inputPromptLabel', 'app.imageGeneration'],
+  },
+  inputs: {
+    image: {
+      ...pictures,
+      control: ImageSelector,
+      missing: 'error.pleaseSelectImage',
+      gone: 'error.imageFileNotSelected',
+    },
+    prompt: prompt('error.pleaseInputPrompt'),
+  },
+  model: {
+    name: 'ImageToImageForm',
+    functionName: 'imageToImage',
+    icon: mdiImageMultipleOutline,
+    title: 'app.imageToImageConfig',
+    model: 'app.imageToImageModel',
+    missing: { server: 'error.pleaseSelectImageToImageModel', start: 'error.imageToImageModelNotStarted' },
+  },
+})

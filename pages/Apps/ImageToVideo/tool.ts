@@ -1,0 +1,35 @@
+import { mdiMovieOpenOutline } from '@mdi/js'
+import ImagesSelector from '../../../app/components/media/ImagesSelector.vue'
+import { imageToVideo as runner } from '../../../app/model/generation'
+import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
+
+export const imageToVideo = defineGenerationTool('video', {
+  runner,
+  icon: mdiMovieOpenOutline,
+  color: '#0284c7',
+  titleKey: 'model.img2video',
+  descriptionKey: 'desc.img2video',
+  page: {
+    title: 'model.img2video',
+    description: 'app.imageToVideoDesc',
+    guide: ['app.selectLocalImage', 'app.inputPromptLabel', 'app.videoGeneration'],
+  },
+  inputs: {
+    images: {
+      ...pictures,
+      control: ImagesSelector,
+      start: [],
+      missing: 'error.pleaseSelectImage',
+      gone: 'error.imageFileNotSelected',
+    },
+    prompt: prompt('error.pleaseInputPrompt'),
+  },
+  model: {
+    name: 'ImageToVideoForm',
+    functionName: 'imageToVideo',
+    icon: mdiMovieOpenOutline,
+    title: 'app.imageToVideoConfig',
+    model: 'app.imageToVideoModel',
+    missing: { server: 'error.pleaseSelectImageToVideoModel', start: 'error.imageToVideoModelNotStarted' },
+  },
+})

@@ -1,0 +1,25 @@
+import { mdiMovieOpenPlusOutline } from '@mdi/js'
+import { textToVideo as runner } from '../../../app/model/generation'
+import { defineGenerationTool, prompt } from '../../../app/tool/generation'
+
+export const textToVideo = defineGenerationTool('video', {
+  runner,
+  icon: mdiMovieOpenPlusOutline,
+  color: '#ea580c',
+  titleKey: 'model.txt2video',
+  descriptionKey: 'desc.txt2video',
+  page: {
+    title: 'model.txt2video',
+    description: 'app.textToVideoDesc',
+    guide: ['app.inputPromptLabel', 'app.videoGeneration'],
+  },
+  inputs: { prompt: prompt('error.pleaseInputText') },
+  model: {
+    name: 'TextToVideoForm',
+    functionName: 'textToVideo',
+    icon: mdiMovieOpenPlusOutline,
+    title: 'app.textToVideoConfig',
+    model: 'app.textToVideoModel',
+    missing: { server: 'error.pleaseSelectTextToVideoModel', start: 'error.textToVideoModelNotStarted' },
+  },
+})
