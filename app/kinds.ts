@@ -6,6 +6,7 @@ import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
 import { videoBackground } from './task/runner/VideoBackground'
+import { videoBackgroundReplace } from './task/runner/VideoBackgroundReplace'
 import { videoKeepPart } from './task/runner/VideoKeepPart'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
@@ -18,6 +19,7 @@ export const kinds: TaskKind[] = [
   ...generationKinds,
   audioNormal,
   videoBackground,
+  videoBackgroundReplace,
   videoSubtitle,
   videoSpeed,
   videoKeepPart,

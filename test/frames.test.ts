@@ -21,7 +21,11 @@ afterAll(async () => {
   remove()
 })
 
-const make = async (tool: string, ask: object) => endedTask(page, await submitTask(page, tool, withClips(ask, clip)))
+/** The form is a new one each time, without the values of the last task. */
+async function make(tool: string, ask: object) {
+  await page.evaluate("__test.navigateTo('/')")
+  return endedTask(page, await submitTask(page, tool, withClips(ask, clip)))
+}
 
 test.each(toolCases.filter(({ needsWindow }) => needsWindow))(
   '$biz makes what its rows say',
@@ -78,4 +82,15 @@ test('a video lies on its background with a border and round corners, which it h
     ...{ ground: '#000', corner: '#0f0', edge: '#0f0' },
     ...video,
   })
+})
+
+test('the green behind a video gives way to the picture, and nothing else does', async () => {
+  const colors = async (more: object) => {
+    const { result } = await make('VideoBackgroundReplace', { video: 'green.mp4', image: 'blue.png', ...more })
+    const { at } = look(result.url, 1)
+    return [at(5, 5), at(100, 180), at(320, 180)]
+  }
+  expect(await colors({ imageMode: 'cover' })).toEqual(['#00f', '#00f', '#f00'])
+  expect(await colors({ imageMode: 'contain' })).toEqual(['#000', '#000', '#f00'])
+  expect(await colors({ keyColor: '#f00' })).toEqual(['#0f0', '#0f0', '#00f'])
 })

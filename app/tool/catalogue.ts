@@ -9,6 +9,7 @@ import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
 import { textToImage } from '../../pages/Apps/TextToImage/tool'
 import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
+import { videoBackgroundReplace } from '../../pages/Apps/VideoBackgroundReplace/tool'
 import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
@@ -17,7 +18,15 @@ import type { OwnPage, Tool } from './defineTool'
 
 export const soundAppList = [audioNormal]
 export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVideo]
-export const videoAppList = [videoBackground, videoSubtitle, videoSpeed, videoKeepPart, mediaFormatConvert, ffmpeg]
+export const videoAppList = [
+  videoBackground,
+  videoBackgroundReplace,
+  videoSubtitle,
+  videoSpeed,
+  videoKeepPart,
+  mediaFormatConvert,
+  ffmpeg,
+]
 export const generalAppList = [generalModel, generalComfyUI]
 
 /** As the Tool page lists them. */

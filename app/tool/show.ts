@@ -14,6 +14,9 @@ export const audioTags = ({ duration, channels, sampleRate }: AudioProbe) =>
 
 export const tags = (...texts: string[]) => texts.map(text => h('span', { class: 'tag', key: text }, text))
 
+export const colorTag = (color: string) =>
+  h('span', { class: 'tag', key: 'color' }, [h('i', { class: 'swatch', style: { backgroundColor: color } }), color])
+
 /** A file that is no media file is not played. Another file gets a player of its own. */
 export function player(file: string) {
   const extension = FileUtil.getExt(file)

@@ -3,6 +3,7 @@ import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
 import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
 import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
 import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
+import { videoBackgroundReplaceNode } from '../../pages/Apps/VideoBackgroundReplace/workflow/node'
 import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
@@ -14,6 +15,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   ffmpegNode,
   mediaFormatConvertNode,
   videoBackgroundNode,
+  videoBackgroundReplaceNode,
   videoKeepPartNode,
   videoSpeedNode,
   videoSubtitleNode,

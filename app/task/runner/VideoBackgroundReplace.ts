@@ -1,0 +1,47 @@
+/** Replaces the green, or any other one colour, behind what a video shows by a picture. */
+import { defineRunner } from '../defineRunner'
+import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import type { Watch } from '../ffmpeg/run'
+import { drawBackground, fitRect, openImage } from '../frame/background'
+import { keyFilters, type Key } from '../frame/chromaKey'
+import { createCombinator, zentroWriteStream } from '../frame/combine'
+
+export interface Keying extends Key {
+  /** How the picture fills the output, as `fitRect` knows it. */
+  imageMode: string
+  /** Pixels; 0 follows the video. */
+  outputWidth: number
+  outputHeight: number
+}
+
+type Ask = Partial<Keying> & { video: string; image: string }
+
+interface Job {
+  Prepare: VideoProbe
+  Render: { file: string }
+}
+
+export const videoBackgroundReplace = defineRunner<Ask, Job>({
+  biz: 'VideoBackgroundReplace',
+  steps: {
+    Prepare: ({ ask }) => videoInfo(ask.video),
+    Render: async ({ ask, job, watch }) => ({ file: await videoBackgroundReplaceExecute(ask, job.Prepare, watch) }),
+  },
+  result: ({ Render }) => ({ url: Render.file }),
+  outputs: { video: 'url' },
+})
+
+async function videoBackgroundReplaceExecute({ video, image, ...ask }: Ask, source: VideoProbe, watch: Watch) {
+  const size = { width: ask.outputWidth || source.width, height: ask.outputHeight || source.height }
+  const key = { keyColor: ask.keyColor || '#00FF00', similarity: ask.similarity ?? 0.3, blend: ask.blend ?? 0.1 }
+  const picture = await openImage(image)
+  try {
+    const clips = [
+      { pictures: [{ start: 0, draw: drawBackground(picture, size, ask.imageMode || 'cover') }] },
+      { video, place: fitRect(source, size, 'contain'), filters: keyFilters(key) },
+    ]
+    return await zentroWriteStream(createCombinator(size, clips), watch)
+  } finally {
+    picture.close()
+  }
+}
