@@ -7,6 +7,7 @@ import { ownFolders } from '../test/folders'
 import { ask } from './channels'
 import { db } from './db'
 import { migrations } from './migrations'
+import { storage } from './storage'
 
 /** A database as an earlier release left it, with the rows that people had when the older tables were in use. */
 function oldDatabase(file: string, version: number) {
@@ -177,6 +178,7 @@ test.each([
   ['C:\\hub\\b.mp4', true],
   ['C:/hub/b.mp4', true],
   ['/hub/"c" 100%.mp4', true],
+  ['/hub/live "d".mp4', true],
   ['/hub/own.mp4', false],
   ['/hub/other.mp4', false],
   ['1234', false],
@@ -186,6 +188,7 @@ test.each([
   db.insert('INSERT INTO live_avatar (video) VALUES (?)', ['/hub/a.mp4'])
   db.insert('INSERT INTO data_storage (content, sort) VALUES (?, 1234)', [JSON.stringify({ url: 'C:\\hub\\b.mp4' })])
   db.insert('INSERT INTO data_storage (content) VALUES (?)', [JSON.stringify({ url: '/hub/"c" 100%.mp4' })])
+  storage.set('live', 'config', { background: '\\hub\\live "d".mp4' })
   const id = db.insert('INSERT INTO live_avatar (video) VALUES (?)', ['/hub/own.mp4'])
   expect(await ask('db:isFileReferenced', path, 'live_avatar', id)).toBe(referenced)
 })

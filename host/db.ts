@@ -6,6 +6,7 @@ import { answer } from './channels'
 import { locateFile } from './document'
 import { log } from './log'
 import { migrations } from './migrations'
+import { storageHolds } from './storage'
 
 type Row = Record<string, any>
 
@@ -58,17 +59,18 @@ function migrate(database: Database.Database) {
   }
 }
 
-/** Whether any text of any table names the file, leaving out one row of one table. */
+/** Whether any text of any table or stored document names the file, leaving out one row of one table. */
 function isFileReferenced(path: string, exceptTable: string, exceptId: number) {
   const tables = db.select(
     `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name != 'migrate'`,
   )
   // Most often no row holds even the file's name, which is found out ten times faster.
   const fileName = path.split(/[/\\]/).at(-1)!
-  return tables.some(({ name: table }) => {
+  const isInTable = tables.some(({ name: table }) => {
     const except = table === exceptTable ? exceptId : 0
     return [fileName, path].every(text => holdsText(table, spellings(text), except))
   })
+  return isInTable || storageHolds(spellings(path))
 }
 
 function holdsText(table: string, texts: string[], exceptId: number) {

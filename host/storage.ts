@@ -1,8 +1,11 @@
 /** Named JSON documents in the `storage` folder: task queue, model servers, providers, live room. */
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { Fault } from '../contract/fault'
 import type { StorageRequests } from '../contract/request'
 import { answer } from './channels'
 import { openDocument } from './document'
+import { appEnv } from './env'
 
 const documents = new Map<string, ReturnType<typeof openDocument>>()
 
@@ -21,6 +24,18 @@ export const storage = {
   /** The document, or an empty object. */
   read: (name: string) => open(name).read(),
   write: (name: string, value: unknown) => open(name).write(value),
+}
+
+/** Whether any document holds one of the texts. */
+export function storageHolds(texts: string[]) {
+  const folders = [appEnv.userData, appEnv.dataRoot].map(folder => join(folder, 'storage')).filter(existsSync)
+  const files = folders.flatMap(folder => readdirSync(folder).map(name => join(folder, name)))
+  return files
+    .filter(file => file.endsWith('.json'))
+    .some(file => {
+      const content = readFileSync(file, 'utf8')
+      return texts.some(text => content.includes(text))
+    })
 }
 
 answer<StorageRequests>({

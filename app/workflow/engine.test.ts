@@ -27,7 +27,7 @@ const node = (document: WorkflowDocument, id: string) => document.nodes.find(nod
 test('values reach the nodes behind them: by title, by variable, as text and as they are', async () => {
   const document = draw(
     {
-      a: variables({ 'user.name': '${start.Name}', list: '@RAW(["x", {"y": 1}])', __proto__: 'no' }),
+      a: variables({ 'user.name': '${start.Name}', list: '@RAW(["x", {"y": 1}])', ['__proto__.polluted']: 'yes' }),
       b: variables({ text: 'Hi ${user.name}, ${list.1.y} of ${list.length}: ${list}', lost: '[${gone}${start.x.y}]' }),
       c: { type: 'Trial', inputFields: [{ type: 'json', name: 'All', value: { a: ['@RAW(${list})', '${text}'] } }] },
       d: { type: 'Trial', inputFields: [{ type: 'text', name: 'Text', value: '', defaultValue: '${lost}' }] },
@@ -40,6 +40,7 @@ test('values reach the nodes behind them: by title, by variable, as text and as 
   const text = 'Hi 数字人, 1 of 2: ["x",{"y":1}]'
   expect(node(document, 'c').runInputs).toEqual({ All: { a: [['x', { y: 1 }], text] } })
   expect(node(document, 'd').runInputs).toEqual({ Text: '[]' })
+  expect({}).not.toHaveProperty('polluted')
 })
 
 test('only the way that a condition opens is taken, and ways join again', async () => {
