@@ -1,5 +1,5 @@
 /** Who wants to know how runs get on. */
-import type { WorkflowListener } from './engine'
+import type { WorkflowListener } from './listener'
 import type { WorkflowLogRecord } from './service'
 
 /** What the engine tells, with the workflow and the run in front. */

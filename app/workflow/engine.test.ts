@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WorkflowDocument } from './document'
-import { createWorkflowEngine, type WorkflowEngineOptions } from './engine'
+import { createWorkflowEngine } from './engine'
+import type { WorkflowEngineOptions } from './listener'
 import { compare, draw, variables } from './fixture'
 import type { NodeRunResult, NodeScheduler } from './scheduler'
 import { schedulerRegistry } from './schedulers'

@@ -3,6 +3,7 @@
  * every change; who calls it stores them.
  */
 import { StringUtil } from '../lib/text'
+import { callScheduler } from './callScheduler'
 import type {
   NodeProperties,
   NodeRunStatus,
@@ -11,46 +12,14 @@ import type {
   WorkflowNode,
   WorkflowRunStatus,
 } from './document'
+import type { Results, WorkflowEngineOptions, WorkflowRunResult } from './listener'
 import { getNodeExecStatus } from './readiness'
 import { resolveVariables, updateRunRuntimeVariables } from './reference'
-import type { NodeRunContext, NodeRunParams, NodeRunResult, NodeScheduler } from './scheduler'
+import type { NodeRunParams, NodeRunResult } from './scheduler'
 import { schedulerRegistry } from './schedulers'
 import { startProblem } from './validate'
 import { mergeAll } from './value'
 import { getAncestorIds, getParentNodeIds, getReachableNodeIds } from './walk'
-
-type Results = Map<string, NodeRunResult>
-
-/** What a run tells while it goes on. */
-export interface WorkflowListener {
-  onNodeStatusChange?(document: WorkflowDocument, nodeId: string, status: NodeRunStatus, statusMsg: string): void
-  onNodeDataChange?(document: WorkflowDocument, nodeId: string, properties: Partial<NodeProperties>): void
-  onNodeStart?(document: WorkflowDocument, nodeId: string, params: NodeRunParams): void
-  onNodeFinish?(document: WorkflowDocument, nodeId: string, result: NodeRunResult): void
-  onStatusChange?(document: WorkflowDocument, status: WorkflowRunStatus, statusMsg: string): void
-  /** Called once. A run that stops before its end has no error. */
-  onFinish?(document: WorkflowDocument, success: boolean, errors: string[], results: Results): void
-  onLog?(document: WorkflowDocument, level: 'info' | 'warn' | 'error', message: string): void
-}
-
-export interface WorkflowRunParams {
-  /** Nodes that have succeeded before are not run again. */
-  isContinue?: boolean
-  /** The run stops behind this node. */
-  stopNodeId?: string
-}
-
-export interface WorkflowEngineOptions extends WorkflowRunParams, WorkflowListener {
-  /** Stores now what the run has reached. */
-  save?(): Promise<void>
-  callUserCode?<Answer>(nodeId: string, call: () => Answer | Promise<Answer>): Promise<Answer>
-}
-
-export interface WorkflowRunResult {
-  success: boolean
-  errors: string[]
-  results: Results
-}
 
 const fill = StringUtil.replaceParam
 export const cancelText = '用户手动取消'
@@ -73,9 +42,6 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
   const deferrals = new Map<string, number>()
   const errors: string[] = []
   const results: Results = new Map()
-
-  const aborted = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
-  aborted.catch(() => {})
 
   // Telling
 
@@ -171,7 +137,7 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
     options.onNodeStart?.(document, node.id, params)
     if (signal.aborted) return endCancelled(node, 'result')
     try {
-      const result = await call(scheduler, params)
+      const result = await callScheduler(scheduler, params, { signal, nodes, change, options })
       return signal.aborted ? endCancelled(node) : take(node, result)
     } catch (error) {
       if (signal.aborted || (error as Error | null)?.name === 'AbortError') return endCancelled(node, 'result')
@@ -212,34 +178,6 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
   function change({ id, properties }: WorkflowNode, changed: Partial<NodeProperties>) {
     Object.assign(properties, changed)
     options.onNodeDataChange?.(document, id, changed)
-  }
-
-  async function call(scheduler: NodeScheduler, params: NodeRunParams) {
-    let isAwaited = true
-    const own = params.node.id
-    const known = (id: string) => (isAwaited ? nodes.get(id) : undefined)
-    const context: NodeRunContext = {
-      signal,
-      updateNodeData(id, given, merge = false) {
-        const node = known(id)
-        const old = node?.properties as Record<string, any> | undefined
-        const merged = Object.entries(given).map(([name, value]) => [name, { ...old?.[name], ...(value as object) }])
-        if (node) change(node, merge ? Object.fromEntries(merged) : given)
-      },
-      async updateNodeRunData(id, runData) {
-        const node = known(id)
-        if (!node) return
-        change(node, { runData: { ...node.properties.runData, ...runData } })
-        await options.save?.()
-      },
-      callUserCode: async call => (options.callUserCode ? options.callUserCode(own, call) : call()),
-    }
-    try {
-      const answer = Promise.resolve(scheduler.run(context, params))
-      return await (scheduler.endsItself ? answer : Promise.race([answer, aborted]))
-    } finally {
-      isAwaited = false
-    }
   }
 
   function take(node: WorkflowNode, result: NodeRunResult): WorkflowRunResult | undefined {

@@ -1,0 +1,45 @@
+/** Lets a node do its work, as long as somebody waits for it. */
+import type { NodeProperties, WorkflowNode } from './document'
+import type { WorkflowEngineOptions } from './listener'
+import type { NodeRunContext, NodeRunParams, NodeRunResult, NodeScheduler } from './scheduler'
+
+interface Run {
+  signal: AbortSignal
+  nodes: Map<string, WorkflowNode>
+  change(node: WorkflowNode, properties: Partial<NodeProperties>): void
+  options: Pick<WorkflowEngineOptions, 'save' | 'callUserCode'>
+}
+
+/** Fails when the run is cancelled; what the node still does or answers then is dropped. */
+export async function callScheduler(scheduler: NodeScheduler, params: NodeRunParams, run: Run): Promise<NodeRunResult> {
+  const { signal, nodes, change, options } = run
+  let isAwaited = true
+  const find = (id: string) => (isAwaited ? nodes.get(id) : undefined)
+
+  const context: NodeRunContext = {
+    signal,
+    updateNodeData(id, given, merge = false) {
+      const node = find(id)
+      const old = node?.properties as Record<string, any> | undefined
+      const merged = Object.entries(given).map(([name, value]) => [name, { ...old?.[name], ...(value as object) }])
+      if (node) change(node, merge ? Object.fromEntries(merged) : given)
+    },
+    async updateNodeRunData(id, runData) {
+      const node = find(id)
+      if (!node) return
+      change(node, { runData: { ...node.properties.runData, ...runData } })
+      await options.save?.()
+    },
+    callUserCode: async call => (options.callUserCode ? options.callUserCode(params.node.id, call) : call()),
+  }
+
+  let stop = () => {}
+  const cancelled = new Promise<never>((_, reject) => (stop = () => reject(signal.reason)))
+  if (!scheduler.endsItself) signal.addEventListener('abort', stop)
+  try {
+    return await Promise.race([scheduler.run(context, params), cancelled])
+  } finally {
+    isAwaited = false
+    signal.removeEventListener('abort', stop)
+  }
+}
