@@ -1,5 +1,11 @@
-/** Who we are and where the maker's services stand. Without a site every request to them fails at once, offline. */
-const site: string = ''
+/**
+ * Who we are and where the maker's services stand. Without a site every request to them fails at once, offline. The
+ * environment names it; pages, which have none, hear it from the host.
+ */
+const site: string = (globalThis.process?.env?.VELMORA_SITE ?? globalThis.velmoraLink?.facts.site ?? '').replace(
+  /\/+$/,
+  '',
+)
 
 const onSite = (path: string) => site && site + path
 

@@ -9,6 +9,8 @@ export interface PageFacts {
   packaged: boolean
   userAgent: string
   networkInterfaces: NetworkAddress[]
+  /** Address of the maker's site, or empty. */
+  site: string
 }
 
 export interface HostLink {

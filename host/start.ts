@@ -45,6 +45,7 @@ async function startAll(launch: Launch) {
       packaged: packaged(),
       userAgent: shell.getUserAgent(),
       networkInterfaces: getNetworkInterfaces(),
+      site: AppConfig.website,
     },
     answer: answerRequest,
     log: (label, data) => log.info(label, data),

@@ -38,7 +38,14 @@ beforeAll(async () => {
   })
   desktop = await openDesktop(launch, {
     name: 'velmora',
-    facts: { platformName: 'linux', platformArch: 'x86', packaged: true, userAgent: '', networkInterfaces: [] },
+    facts: {
+      platformName: 'linux',
+      platformArch: 'x86',
+      packaged: true,
+      userAgent: '',
+      networkInterfaces: [],
+      site: '',
+    },
     answer,
     log: console.error,
     development: false,

@@ -56,6 +56,7 @@ export function openPage() {
       packaged: false,
       userAgent: shell.getUserAgent(),
       networkInterfaces: [],
+      site: '',
     },
     async request(channel, args) {
       while (args.length && args.at(-1) === undefined) args = args.slice(0, -1)

@@ -7,6 +7,7 @@ import { readPackageConfig, type ModelPackageConfig } from '../../contract/model
 import type { ServerInfo } from '../../contract/record'
 import { file } from '../services'
 import { loadGradio } from './api'
+import { createCloud } from './cloud'
 import { createComfyUI } from './comfyui'
 import type { ServerLink, ServerOperations } from './module'
 import { createRemoteServer } from './remote'
@@ -24,6 +25,7 @@ interface Package {
 
 /** Servers that are no folder on disk. The first that fits makes the module. */
 const services: Service[] = [
+  { fits: ({ name }) => name.startsWith('Cloud'), make: createCloud },
   { fits: ({ type }) => type === 'remote', make: createRemoteServer },
   { fits: ({ type }) => type === 'api', make: createApiServer },
 ]

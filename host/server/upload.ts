@@ -9,20 +9,20 @@ const texts = ['type', 'text', 'prompt', 'promptText', 'comfyuiName']
 const fileFields = ['file', 'audio']
 
 /**
- * Answers the task with each file on this machine replaced by what `upload` gives for it. `fields` are those of the
- * form that the parameters come from.
+ * Answers the task with each file on this machine replaced by what `upload` gives for it, which also hears the input's
+ * name. `fields` are those of the form that the parameters come from.
  */
 export async function uploadFiles(
   modelConfig: Record<string, any>,
   fields: ParamDefinition[],
-  upload: (path: string) => Promise<string>,
+  upload: (path: string, input: string) => Promise<string>,
 ): Promise<Record<string, any>> {
   const known = new Map<string, Promise<string>>()
-  const once = (path: string) => known.get(path) ?? known.set(path, upload(path)).get(path)!
+  const once = (path: string, input: string) => known.get(path) ?? known.set(path, upload(path, input)).get(path)!
 
-  async function replace(value: unknown): Promise<unknown> {
-    if (typeof value === 'string') return (await isFile(value)) ? once(value) : value
-    if (Array.isArray(value)) return inTurn(value, replace)
+  async function replace(value: unknown, input: string): Promise<unknown> {
+    if (typeof value === 'string') return (await isFile(value)) ? once(value, input) : value
+    if (Array.isArray(value)) return inTurn(value, one => replace(one, input))
     if (typeof value !== 'object' || value === null) return value
     return members(value, [])
   }
@@ -30,7 +30,7 @@ export async function uploadFiles(
     Object.fromEntries(
       await inTurn(Object.entries(record), async ([name, value]) => [
         name,
-        kept.includes(name) || name.startsWith('_') ? value : await replace(value),
+        kept.includes(name) || name.startsWith('_') ? value : await replace(value, name),
       ]),
     )
 

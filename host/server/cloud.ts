@@ -1,0 +1,151 @@
+/** Models in the maker's cloud: a task is checked, paid for once, followed, and its result fetched. */
+import { recordOf, textOf } from '../../contract/data'
+import { Fault } from '../../contract/fault'
+import { AppConfig } from '../../contract/config'
+import { readFields } from '../../contract/form-field'
+import type { ServerFunctionData } from '../../contract/record'
+import { EncodeUtil } from '../../service/encode'
+import { mainTranslate } from '../lang'
+import { file } from '../services'
+import { storage } from '../storage'
+import { CloudApiClient } from '../user'
+import { CloudUploader } from './cloudUpload'
+import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
+import { modelFunctions } from './functions'
+import type { ServerLink, ServerOperations } from './module'
+import { requestUrlFileToLocal, sleep } from './request'
+import { uploadFiles } from './upload'
+
+const queryPause = 5000
+const audioExtensions = ['wav', 'mp3', 'flac', 'ogg', 'aac', 'm4a', 'wma']
+
+/** What to run, in the cloud's own words. */
+function cloudModelConfig(name: ModelCall['name'], data: ServerFunctionData): Record<string, any> {
+  const { param, funcName, config, ...given } = data
+  if (name === 'general') {
+    const model = funcName || param?.generalName || param?.comfyuiName
+    if (!model) throw new Fault(mainTranslate('error.generalModelTargetMissing'))
+    return { model, param, ...config }
+  }
+  const inputs = Object.fromEntries(modelFunctions[name].inputs.map(input => [input, given[input]]))
+  switch (name) {
+    case 'soundTts':
+      return { type: 'tts', seed: 1, speed: 1, ...inputs, speaker: param?.speaker }
+    case 'soundClone':
+      return { type: name, seed: 1, speed: 1, ...inputs }
+    case 'videoGen':
+    case 'asr':
+      return { type: name, ...inputs }
+    case 'imageToVideo':
+      return { type: name, ...inputs, images: inputs.images ?? [], param }
+    default:
+      return { type: name, ...inputs, param }
+  }
+}
+
+interface Bought {
+  taskId: string
+  /** Milliseconds since the epoch. */
+  time: number
+}
+
+/** A task is asked for again after a restart or a failure on our side. Longer than this nobody comes back for it. */
+const keptTime = 30 * 86_400_000
+
+/** The tasks that were paid for, by what they are to do. They outlast a crash. */
+const bought = {
+  all: (): Record<string, Bought> => storage.get('cloud', 'tasks', {}),
+  find: (key: string): string | undefined => bought.all()[key]?.taskId,
+  keep(key: string, taskId: string) {
+    const recent = Object.entries(bought.all()).filter(([, { time }]) => Date.now() - time < keptTime)
+    storage.set('cloud', 'tasks', { ...Object.fromEntries(recent), [key]: { taskId, time: Date.now() } })
+  },
+  forget(key: string) {
+    const others = Object.entries(bought.all()).filter(([one]) => one !== key)
+    storage.set('cloud', 'tasks', Object.fromEntries(others))
+  },
+}
+
+export function createCloud(link: ServerLink): ServerOperations {
+  const post = (api: string, body: object, retry = 0) =>
+    CloudApiClient.post(api, body, { throwException: false, retry })
+
+  async function run({ name, data }: ModelCall) {
+    const modelConfig = cloudModelConfig(name, data)
+    const { name: model, version } = link.ServerInfo
+    const key = EncodeUtil.md5(JSON.stringify([data.id, model, version, modelConfig]))
+    const known = bought.find(key)
+    const taskId = known ?? (await buy({ id: data.id, model, version, modelConfig }, name))
+    if (!known) bought.keep(key, taskId)
+    link.send('taskResult', { id: data.id, result: { taskId } })
+    const result = await follow(taskId, data.id, () => bought.forget(key))
+    if (textOf(result.url)) result.url = await fetchFile(result.url)
+    return name === 'general' ? result : promisedResult(name, result)
+  }
+
+  /** Answers the id of the cloud's task. */
+  async function buy(task: { modelConfig: Record<string, any>; [more: string]: any }, name: ModelCall['name']) {
+    const body = { ...task, modelConfig: { ...task.modelConfig, xzip: true } as Record<string, any> }
+    const check = await post('velmora/task/check', body)
+    if (check.code) throw new Fault(check.msg)
+    const { uploadType } = recordOf(check.data)
+    if (uploadType) {
+      const definitions = recordOf(link.ServerInfo.config.functions)[name]?.param
+      body.modelConfig = await uploadFiles(body.modelConfig, readFields(definitions), async (path, input) => {
+        const allowExtensions = ['audio', 'promptAudio'].includes(input) ? audioExtensions : []
+        return (await CloudUploader.upload(uploadType, path, { allowExtensions })).url
+      })
+    }
+    const submitted = await post('velmora/task/submit', body)
+    if (submitted.code) throw new Fault(submitted.msg)
+    return textOf(submitted.data?.taskId)
+  }
+
+  /** Asks until the cloud has ended the task, however long the net is away. `failed` hears that it was in vain. */
+  async function follow(taskId: string, id: string, failed: () => void) {
+    let known = ''
+    while (true) {
+      await sleep(queryPause)
+      const { code, msg, data } = await post('velmora/task/query', { taskId }, 3)
+      if (code === 10000) continue
+      if (code) {
+        // Whoever has only been signed out finds the task again.
+        if (code !== 1001) failed()
+        throw new Fault(msg)
+      }
+      const { status, result } = recordOf(data)
+      if (status !== known) {
+        known = textOf(status)
+        if (known === 'process') link.send('taskRunning', { id })
+        link.send('taskStatus', { id, status })
+      }
+      if (status === 'success') return { ...recordOf(result) }
+      if (status === 'fail' || status === 'error') {
+        failed()
+        throw new Fault(textOf(result?.msg) || status)
+      }
+    }
+  }
+
+  async function fetchFile(url: string) {
+    const path = await file.temp(/\.(\w{1,10})(?:\?|$)/.exec(url)?.[1] ?? 'tmp')
+    await requestUrlFileToLocal(url, path)
+    return EncodeUtil.fileXzipDecode(path)
+  }
+
+  return {
+    url: AppConfig.serverUrl,
+    start() {
+      for (const event of ['starting', 'success'] as const) link.send(event, null)
+    },
+    ping: () => true,
+    stop() {
+      for (const event of ['stopping', 'stopped'] as const) link.send(event, null)
+    },
+    config() {
+      const { functions } = recordOf(link.ServerInfo.config.cloudConfig ?? link.ServerInfo.config)
+      return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: recordOf(functions) } }
+    },
+    ...exclusiveMethods(link, run),
+  }
+}
