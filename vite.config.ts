@@ -55,6 +55,7 @@ export default defineConfig({
         bridge: 'bridge/install.ts',
         main: 'app/index.html',
         splash: 'app/splash.html',
+        toast: 'app/toast.html',
         window: 'app/window.html',
       },
     },

@@ -31,7 +31,12 @@ export function createPageApp(root: Component, props?: Record<string, unknown>) 
  */
 export function show(app: App, content?: Promise<unknown>): Promise<void> {
   const known = Promise.all([waitLocaleReady(), useSettingStore().waitInit(), content])
-  const pageDrawn = known.then(() => void app.mount('#app'))
+  const pageDrawn = known.then(async () => {
+    app.mount('#app')
+    // The layout asks for the fonts. Without them the texts would come later than the rest.
+    void document.body.offsetHeight
+    await document.fonts.ready
+  })
   Object.assign(globalThis, { pageDrawn })
   return pageDrawn
 }

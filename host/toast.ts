@@ -1,40 +1,9 @@
 /** Short messages and long-running states in small windows of the host's own, a quarter of the way down the screen. */
+import { join } from 'node:path'
 import type { LoadingOption, ToastOption } from '../contract/request'
 import type { Bounds, DesktopWindow, Display, Size } from '../shell/types'
 import { desktop } from './desktop'
-
-const ring = '<circle cx="15" cy="15" r="12"/>'
-const toastIcons: Record<string, string> = {
-  success: `${ring}<path d="m9.5 15.5 4 4 7.5-8.5"/>`,
-  error: `${ring}<path d="m11 11 8 8m0-8-8 8"/>`,
-  info: `${ring}<path d="M15 13.5v7M15 9v.5"/>`,
-  loading: `<g class="walk">${[0, 1, 2].map(n => `<rect x="4" y="4" width="9" height="9" rx="1.5" style="animation-delay:${-n * 0.5}s"/>`).join('')}</g>`,
-}
-const iconColour: Record<string, string> = { success: '#63d18f', error: '#f7857d' }
-
-const escapeHtml = (text: string) => text.replace(/[&<>"']/g, char => `&#${char.charCodeAt(0)};`)
-
-const icon = (status: string) => {
-  const shown = Object.hasOwn(toastIcons, status) ? status : 'success'
-  return `<svg viewBox="0 0 30 30" style="stroke:${iconColour[shown] ?? '#d9d6df'}">${toastIcons[shown]}</svg>`
-}
-
-/** Three squares walk around the cells of a 2 by 2 grid, one cell always empty. */
-const page = (status: string, message: string, style: string) =>
-  'data:text/html;charset=utf-8,' +
-  encodeURIComponent(`<!doctype html><meta charset="utf-8"><style>
-html, body { margin: 0; height: 100%; overflow: hidden; background: rgb(32 29 39); user-select: none; cursor: default }
-body { display: grid; place-items: center }
-#bubble { display: flex; align-items: center; gap: 10px; width: max-content; max-width: 80vw; padding: 5px 10px;
-  color: #fff; font: 14px/20px 'Hanken Grotesk', 'Noto Sans SC', 'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', sans-serif }
-svg { flex: none; width: 30px; height: 30px; fill: none; stroke-width: 2; stroke-linecap: round; stroke-linejoin: round }
-.walk rect { fill: #d9d6df; stroke: none; animation: walk 1.5s infinite }
-@keyframes walk { 0%, 8% { transform: none } 25%, 33% { transform: translateX(13px) }
-  50%, 58% { transform: translate(13px, 13px) } 75%, 83% { transform: translateY(13px) } to { transform: none } }
-#progress { position: fixed; inset: auto 0 0; height: 5px; background: rgb(255 255 255 / 15%) }
-#progress i { display: block; height: 100%; width: 0; background: #f08fd6 }
-${style}</style><div id="bubble">${icon(status)}<span>${escapeHtml(message)}</span></div>
-<div id="progress" hidden><i></i></div>`)
+import { appEnv } from './env'
 
 /** The display under the mouse pointer. */
 export async function getCurrentScreenDisplay(): Promise<Display> {
@@ -47,10 +16,17 @@ export async function getCurrentScreenDisplay(): Promise<Display> {
   return displays.reduce((nearest, display) => (away(display) < away(nearest) ? display : nearest))
 }
 
-async function openSmallWindow(address: string) {
+interface Saying {
+  status: string
+  message: string
+  oneLine?: boolean
+}
+
+/** Answers the size that the message takes, too. */
+async function openSmallWindow(saying: Saying) {
   const { workArea } = await getCurrentScreenDisplay()
   const window = await desktop.openWindow({
-    page: address,
+    page: join(appEnv.appRoot, 'dist', 'toast.html'),
     title: 'Velmora',
     width: workArea.width,
     height: 60,
@@ -68,7 +44,8 @@ async function openSmallWindow(address: string) {
     window.on('loaded', resolve)
     window.on('closed', resolve)
   })
-  return { window, workArea }
+  const size = await window.run<Size>(`tell(${JSON.stringify(saying)})`)
+  return { window, workArea, size }
 }
 
 async function showMeasured(window: DesktopWindow, workArea: Bounds, size: Size) {
@@ -79,15 +56,6 @@ async function showMeasured(window: DesktopWindow, workArea: Bounds, size: Size)
   })
   await window.show({ focus: false })
 }
-
-const measure = (window: DesktopWindow) =>
-  window.run<Size>(`{
-    const bubble = document.getElementById('bubble')
-    const [width, height] = ['width', 'height'].map(side => Math.ceil(bubble.getBoundingClientRect()[side]))
-    // The window will be as narrow as the text, whose lines stay as they are.
-    Object.assign(bubble.style, { width: width + 'px', maxWidth: 'none', boxSizing: 'border-box' })
-    ;({ width, height })
-  }`)
 
 /** A toast gives way to the next one when it has been there for a second. */
 const leastTime = 1000
@@ -117,7 +85,7 @@ export async function toast(message: string, option: ToastOption = {}) {
     const first = waiting.shift()
     if (first) void toast(first.message, first.option)
   }
-  const { window, workArea } = await openSmallWindow(page(option.status ?? 'info', message, ''))
+  const { window, workArea, size } = await openSmallWindow({ status: option.status ?? 'info', message })
   const timer = setTimeout(() => current.close(), option.duration || Math.max(400 * message.length, 3000))
   window.on('closed', () => {
     clearTimeout(timer)
@@ -125,8 +93,7 @@ export async function toast(message: string, option: ToastOption = {}) {
   })
   current.close = () => void window.destroy()
   if (gone) return current.close()
-  const { width, height } = await measure(window)
-  await showMeasured(window, workArea, { width: width + 20, height: height + 20 })
+  await showMeasured(window, workArea, { width: size.width + 20, height: size.height + 20 })
   void window.run(`new Promise(done => addEventListener('click', done, { once: true }))`).then(current.close, () => {})
 }
 
@@ -138,16 +105,12 @@ export interface LoadingHandle {
 
 export async function loading(message: string, option: LoadingOption = {}): Promise<LoadingHandle> {
   const { percentAuto = false, percentTotalSeconds = 30, timeout = 0 } = option
-  const { window, workArea } = await openSmallWindow(page('loading', message, '#bubble { white-space: nowrap }'))
+  const { window, workArea, size } = await openSmallWindow({ status: 'loading', message, oneLine: true })
   const handle: LoadingHandle = {
     close: () => void window.destroy(),
     percent(share) {
       if (window.closed) return
-      void window
-        .run(
-          `{ const bar = document.getElementById('progress'); bar.hidden = false; bar.firstChild.style.width = '${Number(share) * 100}%' }`,
-        )
-        .catch(() => {})
+      void window.run(`setProgress(${Number(share)})`).catch(() => {})
     },
   }
   let share = 0
@@ -163,8 +126,7 @@ export async function loading(message: string, option: LoadingOption = {}): Prom
     clearInterval(climb)
     clearTimeout(end)
   })
-  const { width } = await measure(window)
-  await showMeasured(window, workArea, { width: Math.ceil(width) + 20, height: 60 })
+  await showMeasured(window, workArea, { width: size.width + 20, height: 60 })
   if (percentAuto) handle.percent(0)
   return handle
 }

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import type { DesktopWindow } from '../shell/types'
+import { config } from './config'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { send } from './event'
@@ -39,7 +40,8 @@ let opening = true
 /** Shows the splash, and the main window as soon as its page has loaded. */
 export async function createMainWindow() {
   opening = true
-  const splash = desktop.showSplash()
+  const theme = config.all().darkMode
+  const splash = desktop.showSplash(theme ? theme === 'dark' : undefined)
   const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
 
   const main = await desktop.openWindow({

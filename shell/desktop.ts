@@ -130,7 +130,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   }
 
   return {
-    showSplash: async () => (await splash).show(),
+    showSplash: async dark => (await splash).show(dark),
     hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
       const parts = await createWindow(firstAddress(windowOptions.page), windowOptions.storage)

@@ -100,7 +100,7 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
       :host { all: initial; position: fixed; z-index: 2147483647; }
       div { padding: 4px; border-radius: 8px; background: var(--overlay, #fff); box-shadow: 0 0 0 1px #1c19231a, 0 8px 28px #1c192329; }
       button { all: unset; display: block; box-sizing: border-box; width: 100%; min-width: 110px; padding: 6px 12px;
-        border-radius: 5px; color: var(--ink, #1c1923); font: 13px system-ui, sans-serif; cursor: default; }
+        border-radius: 5px; color: var(--ink, #1c1923); font: 13px var(--font, sans-serif); cursor: default; }
       button:hover { background: var(--well, #1c19230d); }
     </style><div></div>`
     for (const [label, act] of items) {

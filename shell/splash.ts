@@ -33,9 +33,10 @@ export async function makeSplash(
   await place({ left: at.x, top: at.y, width, height })
 
   return {
-    async show() {
+    async show(dark?: boolean) {
+      const theme = dark === undefined ? '' : `document.documentElement.classList.toggle('dark', ${dark})`
       // Unseen, it draws nothing and costs nothing.
-      await keeper.run(`document.body.hidden = false; ${drawnScript}`)
+      await keeper.run(`document.body.hidden = false; ${theme}; ${drawnScript}`)
       await frame.show({ focus: false, at })
     },
     async hide() {

@@ -146,7 +146,8 @@ export interface DesktopOptions {
 }
 
 export interface Desktop {
-  showSplash(): Promise<void>
+  /** Without a theme the system's counts. */
+  showSplash(dark?: boolean): Promise<void>
   hideSplash(): Promise<void>
   openWindow(options: WindowOptions): Promise<DesktopWindow>
   /** The last window that can take the focus has closed. */

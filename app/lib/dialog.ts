@@ -7,6 +7,10 @@ import { translate } from '../lang'
 /** Toasts stand in the empty middle of the title bar, where they cover nothing. */
 const offset = 4
 
+/** Milliseconds; a Chinese character says as much as several letters. */
+const readingTime = (text: string) =>
+  Math.max(3000, 60 * text.length + 140 * (text.match(/\p{Script=Han}/gu)?.length ?? 0))
+
 /** The waiting messages that are still shown, newest last. All callers of the page share them. */
 const loadings: { text: Ref<string>; close: () => void }[] = []
 
@@ -28,11 +32,11 @@ const ask = (message: string, title?: string, options?: ElMessageBoxOptions) =>
 const tell = async (content: string, title?: string) => agreed<void>(ask(content, title))
 
 export const Dialog = {
-  tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset }),
+  tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset, duration: readingTime(message) }),
 
   tipError(message: string) {
     console.error('[Dialog.tipError]', message)
-    ElMessage({ type: 'error', message, offset })
+    ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
   },
 
   /** What stands behind the awaited answer runs only when the user agrees. */
