@@ -79,7 +79,9 @@ test('a video lies on its background with a border and round corners, which it h
   const video = { video: '#0f0', middle: '#f00' }
   expect(await colors({ imageMode: 'cover' })).toEqual({ ground: '#00f', corner: '#00f', edge: '#fff', ...video })
   expect(await colors({ imageMode: 'contain', videoBorderWidth: 0 })).toEqual({
-    ...{ ground: '#000', corner: '#0f0', edge: '#0f0' },
+    ground: '#000',
+    corner: '#0f0',
+    edge: '#0f0',
     ...video,
   })
 })

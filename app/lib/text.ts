@@ -4,7 +4,10 @@ const alphabet = `${letters}0123456789`
 
 /** The title of a task that speaks the text: one line that can also name its file. */
 export function titleOf(text: string) {
-  const line = text.replace(/[\\/:*?"<>|]/g, '').replace(/\s+/g, ' ').trim()
+  const line = text
+    .replace(/[\\/:*?"<>|]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
   return [...line].slice(0, 100).join('').trim() || 'EMPTY'
 }
 

@@ -81,7 +81,10 @@ export const TaskService = {
   async submit(task: NewTask, note?: (id: number) => Promise<unknown>): Promise<number> {
     const status = note ? 'pause' : 'queue'
     const id = await taskTable.insert(submitted, {
-      ...{ ...task, type: task.type ?? TaskType.User, status, startTime: Date.now() },
+      ...task,
+      type: task.type ?? TaskType.User,
+      status,
+      startTime: Date.now(),
     })
     await note?.(id)
     if (note) await updateRow(id, { status: 'queue' })

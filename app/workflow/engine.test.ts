@@ -52,7 +52,12 @@ test('only the way that a condition opens is taken, and ways join again', async 
   )
   answering(() => answer('success'))
   expect((await run(document)).nodes).toEqual({
-    ...{ start: 'success', if: 'success', yes: 'success_ignore', no: 'success', behind: 'success', join: 'success' },
+    start: 'success',
+    if: 'success',
+    yes: 'success_ignore',
+    no: 'success',
+    behind: 'success',
+    join: 'success',
   })
   expect(node(document, 'yes').statusMsg).toBe('上游条件分支未激活')
 })
@@ -79,7 +84,9 @@ test.each<[string, WorkflowDocument, string]>([
 ])('a run ends with a reason when a node %s', async (_, document, id) => {
   answering((_, { node }) => answer(node.id === 'b' ? 'error' : 'success'))
   expect(await run(document)).toMatchObject({
-    ...{ success: false, status: 'error', errors: [`节点 ${id} 无法执行，可能是上游节点未成功`] },
+    success: false,
+    status: 'error',
+    errors: [`节点 ${id} 无法执行，可能是上游节点未成功`],
   })
   expect(node(document, id).statusMsg).toBe('上游节点未成功，无法执行')
 })

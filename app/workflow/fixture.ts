@@ -18,7 +18,10 @@ export function draw(nodes: Record<string, Drawn>, ways: string, startFields: Re
   return {
     status: 'idle',
     nodes: Object.entries<Drawn>({ start, ...nodes }).map(([id, { type, ...properties }]) => ({
-      ...{ id, type, x: 0, y: 0 },
+      id,
+      type,
+      x: 0,
+      y: 0,
       properties: { width: 240, height: 200, title: id, status: 'idle', outputs, ...properties },
     })),
     edges: links.map(([from, targetNodeId], index) => {

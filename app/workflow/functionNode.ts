@@ -40,7 +40,9 @@ interface FunctionNode<Ask> {
 
 const fields = (ports: Record<string, Port>): NodeField[] =>
   Object.entries(ports).map(([name, { type = 'file', accept = [], placeholder }]) => ({
-    ...{ type, name, fileExtensions: accept },
+    type,
+    name,
+    fileExtensions: accept,
     ...(placeholder && { placeholder: translate(placeholder) }),
   }))
 
@@ -60,7 +62,11 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
   }
 
   return {
-    ...{ name: runner.biz, title, description, icon, settingsTitle },
+    name: runner.biz,
+    title,
+    description,
+    icon,
+    settingsTitle,
     asks: Object.fromEntries(Object.entries(inputs).map(([name, { ask }]) => [name, ask])),
     describe: node.describe as FunctionCallDefinition['describe'],
     get inputFields() {

@@ -19,7 +19,10 @@ async function run(functionCallName: string, ask: Record<string, unknown>, answe
   const { inputFields, outputFields, asks } = functionCallRegistry.find(({ name }) => name === functionCallName)!
   const given = Object.fromEntries(Object.values(asks).map(asked => [asked, ask[asked] ?? '']))
   const tool = {
-    ...{ type: 'FunctionCall', functionCallName, outputFields, data: ask },
+    type: 'FunctionCall',
+    functionCallName,
+    outputFields,
+    data: ask,
     inputFields: inputFields.map(field => ({ ...field, value: `@RAW(\${start.${asks[field.name]}})` })),
   }
   const document = draw({ tool }, 'start tool', given)

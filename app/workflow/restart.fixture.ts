@@ -37,8 +37,13 @@ const trial = defineRunner<object, { Make: void }>({
 })
 functionCallRegistry.push(
   defineFunctionNode({
-    ...{ runner: trial, title: 'common.confirm', description: 'common.confirm', icon: '' },
-    ...{ inputs: {}, required: {}, outputs: {} },
+    runner: trial,
+    title: 'common.confirm',
+    description: 'common.confirm',
+    icon: '',
+    inputs: {},
+    required: {},
+    outputs: {},
   }),
 )
 

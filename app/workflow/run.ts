@@ -66,7 +66,9 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
   const { id } = run
   const writer = createWriter(() => saveRun(run))
   const engine = createWorkflowEngine(completeDocument(run.data), {
-    ...{ isContinue, stopNodeId, save: writer.now },
+    isContinue,
+    stopNodeId,
+    save: writer.now,
     callUserCode: (nodeId, call) => callUserCode(id, nodeId, call),
     ...keepRecord(run, writer.soon),
   })

@@ -28,7 +28,11 @@ function defineTrial(biz: string, work: (signal: AbortSignal) => unknown, asks =
   useTaskStore().register(biz, runner)
   functionCallRegistry.push(
     defineFunctionNode({
-      ...{ runner, title: 'common.confirm', description: 'common.confirm', icon: '', outputs: {} },
+      runner,
+      title: 'common.confirm',
+      description: 'common.confirm',
+      icon: '',
+      outputs: {},
       inputs: { Text: { ask: 'text', type: 'text' } },
       required: { text: 'error.selectFile' },
     }),

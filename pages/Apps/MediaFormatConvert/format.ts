@@ -5,7 +5,11 @@ import type { MediaFormat } from '../../../app/task/runner/MediaFormatConvert'
 type FormatOption = Pick<MediaFormat, 'videoCodec' | 'audioCodec'> & { key: string; name: string; format: string }
 
 const option = (key: string, name: string, format: string, videoCodec: string, audioCodec: string): FormatOption => ({
-  ...{ key, name, format, videoCodec, audioCodec },
+  key,
+  name,
+  format,
+  videoCodec,
+  audioCodec,
 })
 
 export const mediaFormatOptions = [
