@@ -1,5 +1,12 @@
 /** Where pictures lie: on the canvas of the preview, and in the output. */
-import type { Geometry, ImageTrackItem, VideoTrackItem } from './project'
+import {
+  isVisible,
+  type Geometry,
+  type ImageTrackItem,
+  type TrackItem,
+  type TrackLineData,
+  type VideoTrackItem,
+} from './project'
 
 export interface Size {
   width: number
@@ -32,11 +39,15 @@ export function drawnRectangle(item: Geometry, canvas: Size): Rectangle {
   }
 }
 
-/** The same in whole pixels of the output, which is `factor` times as large as the canvas. */
-export function outputRectangle(item: Geometry, canvas: Size, factor: number): Rectangle {
-  const { x, y, width, height } = drawnRectangle(item, canvas)
-  const whole = (length: number) => Math.floor(length * factor)
-  return { x: whole(x), y: whole(y), width: whole(width), height: whole(height) }
+/** The lines with the place of each picture in whole pixels of the output. */
+export function withRectangles(lines: TrackLineData[], canvas: Size, output: Size): TrackLineData[] {
+  const whole = (length: number) => Math.floor((length * output.width) / canvas.width)
+  const place = (item: TrackItem) => {
+    if (!isVisible(item)) return { ...item }
+    const { x, y, width, height } = drawnRectangle(item, canvas)
+    return { ...item, rect: { x: whole(x), y: whole(y), width: whole(width), height: whole(height) } }
+  }
+  return lines.map(line => ({ ...line, list: line.list.map(place) }))
 }
 
 /** Gives a picture the size that it has at 100 %: its own, or what the canvas has room for. */

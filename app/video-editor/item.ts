@@ -47,3 +47,10 @@ export function splitVideo(item: VideoTrackItem, frame: number): VideoTrackItem 
   item.end = frame
   return rest
 }
+
+/** An item of a saved project, as it was when it was saved. */
+export function restoreItem(saved: TrackItem): TrackItem {
+  const item = createItem(saved.type, saved.source, saved.option)
+  const isKept = (name: string) => name in item && !['id', 'type', 'name', 'format', 'source', 'option'].includes(name)
+  return Object.assign(item, Object.fromEntries(Object.entries(saved).filter(([name]) => isKept(name))))
+}

@@ -16,8 +16,6 @@ export const useVideoEditorPlayerState = defineStore('videoEditorPlayerState', (
     setting,
     /** Pixels of the picture that is composed. */
     canvas,
-    /** How many pixels of the output one of the canvas is. */
-    canvasToPlayer: computed(() => setting.value.width / canvas.value.width),
     isPause,
     /** The play head. */
     frameIndex,

@@ -2,6 +2,8 @@
  * What the editor holds: lines of the timeline with items on them. All of it is plain data. Times are frames of the
  * editor (`time.ts`); sizes and places are pixels of the preview canvas, counted from its centre.
  */
+import type { Rectangle } from './geometry'
+
 export interface VideoEditorProject {
   /** Pixels of the output. `fps` is kept for whoever asks, and changes nothing here. */
   setting: { width: number; height: number; fps: number }
@@ -82,10 +84,15 @@ interface Trimmed {
   offsetR: number
 }
 
-export type VideoTrackItem = Item & Geometry & Trimmed & { type: 'video' }
+interface Seen extends Geometry {
+  /** Where it lies in the output. Who reads the project finds it. */
+  rect?: Rectangle
+}
+
+export type VideoTrackItem = Item & Seen & Trimmed & { type: 'video' }
 export type AudioTrackItem = Item & Trimmed & { type: 'audio' }
-export type ImageTrackItem = Item & Geometry & { type: 'image' }
-export type TextTrackItem = Item & Geometry & TextLook & { type: 'text' }
+export type ImageTrackItem = Item & Seen & { type: 'image' }
+export type TextTrackItem = Item & Seen & TextLook & { type: 'text' }
 export type TrackItem = VideoTrackItem | AudioTrackItem | ImageTrackItem | TextTrackItem
 /** What is seen in the preview. */
 export type VisibleItem = Exclude<TrackItem, AudioTrackItem>

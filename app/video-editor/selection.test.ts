@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fittedCanvas, fitToCanvas } from './geometry'
+import { fittedCanvas, fitToCanvas, withRectangles } from './geometry'
 import type { ImageTrackItem, TrackLineData } from './project'
 import { frameOf, readSelections, rectSelector, timeRangeSelector, type TimeRangeSelection } from './selection'
 import { editorFrameRate } from './time'
@@ -17,8 +17,10 @@ function place(selection: TimeRangeSelection): TrackLineData {
   return { type: 'image', list: [item] }
 }
 
-const read = (selections: TimeRangeSelection[], selector = timeRangeSelector) =>
-  readSelections(selections.map(place), canvas, film.width / canvas.width, selector)
+function read(selections: TimeRangeSelection[], selector = timeRangeSelector) {
+  const tracks = withRectangles(selections.map(place), canvas, film)
+  return readSelections({ setting: { ...film, fps: 25 }, tracks }, selector)
+}
 
 test('marks come back by their start, with the frame at their end', () => {
   const times = read([

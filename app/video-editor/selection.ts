@@ -1,8 +1,8 @@
 /** What the user marks on a video, as tasks store it. */
 import type { TextKey } from '../lang'
-import { outputRectangle, type Rectangle, type Size } from './geometry'
+import type { Rectangle } from './geometry'
 import type { EditorMode } from './pageState'
-import type { Geometry, ImageTrackItem, TrackItemSource, TrackLineData } from './project'
+import type { Geometry, ImageTrackItem, TrackItemSource, VideoEditorProject } from './project'
 import type { SelectorFrame } from './selectorFrames'
 import { editorFrameRate } from './time'
 
@@ -51,17 +51,13 @@ export const frameOf = ({ startMs, endMs, raw }: TimeRangeSelection): TrackItemS
 })
 
 /** All that is marked, by its start. The frame at the end of an item is still seen, so it belongs to it. */
-export function readSelections(lines: TrackLineData[], canvas: Size, factor: number, { hasRectangle }: Selector) {
-  const items = lines.flatMap(({ list }) => list.filter((item): item is ImageTrackItem => item.type === 'image'))
+export function readSelections({ tracks }: VideoEditorProject, { hasRectangle }: Selector) {
+  const items = tracks.flatMap(({ list }) => list.filter((item): item is ImageTrackItem => item.type === 'image'))
   return items
-    .map(item => {
-      const { centerX, centerY, scaleX, scaleY, width, height } = item
-      return {
-        startMs: toMs(item.start),
-        endMs: toMs(item.end + 1),
-        ...(hasRectangle && outputRectangle(item, canvas, factor)),
-        raw: { centerX, centerY, scaleX, scaleY, width, height },
-      }
-    })
+    .map(({ start, end, rect, centerX, centerY, scaleX, scaleY, width, height }) => ({
+      ...{ startMs: toMs(start), endMs: toMs(end + 1) },
+      ...(hasRectangle && rect),
+      raw: { centerX, centerY, scaleX, scaleY, width, height },
+    }))
     .sort((one, other) => one.startMs - other.startMs)
 }

@@ -11,12 +11,12 @@ import { AudioClipDecoder } from './decoder/AudioClipDecoder'
 import type { ClipSource } from './decoder/clips'
 import { ImageClipDecoder } from './decoder/ImageClipDecoder'
 import { VideoClipDecoder } from './decoder/VideoClipDecoder'
-import { fitToCanvas } from './geometry'
-import { createItem } from './item'
+import { fitToCanvas, withRectangles } from './geometry'
+import { createItem, restoreItem, splitVideo } from './item'
 import { allItems, placeItem, removeItem } from './lines'
 import { useVideoEditorPageState } from './pageState'
 import { useVideoEditorPlayerState } from './playerState'
-import type { TrackItem, TrackItemOption, TrackItemSource, TrackLineData } from './project'
+import type { TrackItem, TrackItemOption, TrackItemSource, TrackLineData, VideoEditorProject } from './project'
 import type { Snap } from './snap'
 import { selectorFrameSource, type SelectorFrame } from './selectorFrames'
 
@@ -58,6 +58,7 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
   /** The end of the last item. */
   const frameCount = computed(() => Math.max(0, ...allItems(trackList.value).map(({ end }) => end)))
   const selectedId = ref('')
+  const selectResource = computed(() => allItems(trackList.value).find(({ id }) => id === selectedId.value))
   const trackScale = ref(StorageUtil.getNumber(scaleKey, 60))
   watch(trackScale, scale => StorageUtil.set(scaleKey, scale))
 
@@ -87,6 +88,15 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
       addTrack(item)
     }
 
+  /** In an output of another size videos and pictures are fitted anew. */
+  function setSetting(setting: VideoEditorProject['setting']) {
+    const { width, height } = player.setting
+    player.setting = { ...setting }
+    if (setting.width === width && setting.height === height) return
+    for (const item of allItems(trackList.value))
+      if (item.type === 'video' || item.type === 'image') fitToCanvas(item, player.canvas)
+  }
+
   const addVideoTrack = addMedia('video')
   const addAudioTrack = addMedia('audio')
   const addImageTrack = addMedia('image')
@@ -99,7 +109,7 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
     sight: ref({ left: 0, width: 0 }),
     /** What a dragged item is near to. */
     snaps: ref<Snap[]>([]),
-    selectResource: computed(() => allItems(trackList.value).find(({ id }) => id === selectedId.value)),
+    selectResource,
     frameCount,
     /** How large the timeline is drawn, from 0 to 100 in steps of 10. */
     trackScale,
@@ -138,15 +148,38 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
       player.frameIndex = Math.min(Math.max(0, frame), frameCount.value)
     },
 
+    /** Divides the selected video at the play head. */
+    splitSelected() {
+      const item = selectResource.value
+      const { frameIndex } = player
+      if (item?.type === 'video' && item.start < frameIndex && frameIndex < item.end)
+        addTrack(splitVideo(item, frameIndex))
+    },
+
     removeSelected() {
       removeItem(trackList.value, selectedId.value)
       selectedId.value = ''
     },
 
-    /** Fits videos and pictures to a canvas of another size. */
-    fitAll() {
-      for (const item of allItems(trackList.value))
-        if (item.type === 'video' || item.type === 'image') fitToCanvas(item, player.canvas)
+    setSetting,
+
+    getData: (): VideoEditorProject => ({
+      setting: { ...player.setting },
+      tracks: withRectangles(trackList.value, player.canvas, player.setting),
+    }),
+
+    /** Takes the place of what is there once everything can be shown. No tracks leave it as it is. */
+    async setData({ setting, tracks = [] }: Partial<VideoEditorProject>) {
+      if (setting) setSetting(setting)
+      if (!tracks.length) return
+      for (const { source, type } of allItems(tracks))
+        if (type !== 'text') await decoders[type].decode({ ...source, id: source.id! })
+      trackList.value = tracks.map(({ type, list }) => ({
+        type,
+        main: type === 'video' || type === 'audio',
+        list: list.map(restoreItem),
+      }))
+      selectedId.value = ''
     },
 
     reset() {

@@ -39,13 +39,17 @@ async function openVideo(address: string): Promise<VideoClip | null> {
     return null
   }
   const [width, height] = [await track.getDisplayWidth(), await track.getDisplayHeight()]
+  // Some films begin late. As ffmpeg does, we count from their beginning.
+  const begin = Math.max(0, await input.getFirstTimestamp())
+  const end = (await input.getDurationFromMetadata()) ?? (await input.computeDuration())
   const reader = createFrameReader(track, width * height)
+  const thumbnailAt = createThumbnails(track, { width, height })
   let sound: Promise<string | null> | undefined
   return {
     sound: () => (sound ??= findSound(input, address)),
-    meta: { width, height, duration: (await input.getDurationFromMetadata()) ?? (await input.computeDuration()) },
-    frameAt: reader.frameAt,
-    thumbnailAt: createThumbnails(track, { width, height }),
+    meta: { width, height, duration: end - begin },
+    frameAt: (time, isWanted) => reader.frameAt(begin + time, isWanted),
+    thumbnailAt: time => thumbnailAt(begin + time),
     destroy() {
       reader.destroy()
       input.dispose()

@@ -78,7 +78,8 @@ export function createFrameReader(track: InputVideoTrack, pixels: number) {
     /** The frame that is shown at a time in seconds. Once it is no longer wanted, something near it or nothing. */
     frameAt(time: number, isWanted = () => true): Promise<Frame | null> {
       const frame = turn.then(() => read(time + hair, isWanted))
-      turn = frame.catch(() => {})
+      // Behind a damaged place a new decoder may go on.
+      turn = frame.catch(close)
       return frame
     },
     destroy: () => void turn.then(close),

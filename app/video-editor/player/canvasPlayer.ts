@@ -35,7 +35,9 @@ export function createCanvasPlayer(target: HTMLCanvasElement) {
       while (next) {
         const scene: Scene = next
         next = null
-        if (!(await draw(scene))) next ??= scene
+        // Where a frame cannot be decoded the last picture stays.
+        const isDone = await draw(scene).catch(() => true)
+        if (!isDone) next ??= scene
       }
     } finally {
       isDrawing = false
