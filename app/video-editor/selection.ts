@@ -55,7 +55,8 @@ export function readSelections({ tracks }: VideoEditorProject, { hasRectangle }:
   const items = tracks.flatMap(({ list }) => list.filter((item): item is ImageTrackItem => item.type === 'image'))
   return items
     .map(({ start, end, rect, centerX, centerY, scaleX, scaleY, width, height }) => ({
-      ...{ startMs: toMs(start), endMs: toMs(end + 1) },
+      startMs: toMs(start),
+      endMs: toMs(end + 1),
       ...(hasRectangle && rect),
       raw: { centerX, centerY, scaleX, scaleY, width, height },
     }))
