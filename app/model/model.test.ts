@@ -77,6 +77,16 @@ test('an avatar speaks only with a sound file that its server knows', async () =
   )
 })
 
+test('what a server has made before the application ended is kept, whatever became of the server', async () => {
+  const answer = { code: 0, msg: 'ok', data: { type: 'success', data: { url: sound } } }
+  const id = await $mapi.db.insert(
+    `INSERT INTO data_task (biz, status, serverName, serverVersion, jobResult) VALUES ('VideoGen', 'running', 'gone', '1', ?)`,
+    [JSON.stringify(answer)],
+  )
+  await TaskService.restoreForTask('VideoGen')
+  expect(await ended(id)).toMatchObject({ status: 'success', result: url })
+})
+
 test('a video that failed is tried again with the speech that is there', async () => {
   const soundGenerate = { type: 'SoundTts', ...server }
   const failed = await run({ biz: 'VideoGenFlow', modelConfig: { soundGenerate, text: 'a', videoTemplateUrl: sound } })

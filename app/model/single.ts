@@ -27,6 +27,8 @@ function defineModelTask({ biz, input, failure, result, cleaner }: ModelTask): T
     cleaner,
     needs: bizId => neededServer(bizId),
     async runFunc(bizId, _param, run) {
+      // The application may have ended before the answer was taken in. Nothing is made twice for that.
+      if ((await TaskService.get(bizId))?.jobResult.data?.type === 'success') return 'success'
       const servers = useServerStore()
       const { record, serverInfo } = await servers.prepareForTask(bizId)
       if (!serverInfo) throw new Fault('server not found')
