@@ -2,6 +2,7 @@ import '../../test/mapi'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { expected, toolCases, withClips } from '../../test/cases'
 import { describeMedia, openClips } from '../../test/clips'
+import { addNine } from '../../test/nine'
 import { kinds } from '../kinds'
 import type { Runner } from '../task/defineRunner'
 import { useTaskStore } from '../task/store'
@@ -49,6 +50,14 @@ test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', 
 test('a node tells what is missing before it submits a task', async () => {
   expect(await run('VideoSpeed', {})).toBe('节点 tool: 执行错误: 参数错误：缺少视频文件')
   expect(await run('VideoSubtitle', {})).toBe('节点 tool: 执行错误: 参数错误：缺少 视频文件, 字幕文件')
+})
+
+test('a model makes a film from a prompt, and what it lacks is named together', async () => {
+  const imageToVideo = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0', param: {} }
+  await addNine({ imageToVideo: { url: clip('plain.mp4') } })
+  const ask = { images: clip('plain.mp4'), prompt: 'it jumps', imageToVideo }
+  expect(await run('ImageToVideo', ask)).toBe('h264 320x180 + aac, 2 s')
+  expect(await run('ImageToVideo', {})).toMatch(/：缺少 图像, 提示文本, 视频生成服务$/)
 })
 
 test('each function keeps its colour', () => {

@@ -1,7 +1,11 @@
 /** Every tool and model function that can be a node, a line each, in alphabetical order. */
 import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
 import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
+import { imageToImageNode } from '../../pages/Apps/ImageToImage/workflow/node'
+import { imageToVideoNode } from '../../pages/Apps/ImageToVideo/workflow/node'
 import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
+import { textToImageNode } from '../../pages/Apps/TextToImage/workflow/node'
+import { textToVideoNode } from '../../pages/Apps/TextToVideo/workflow/node'
 import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
 import { videoBackgroundReplaceNode } from '../../pages/Apps/VideoBackgroundReplace/workflow/node'
 import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
@@ -13,7 +17,11 @@ import type { WorkflowNode } from './document'
 export const functionCallRegistry: FunctionCallDefinition[] = [
   audioNormalNode,
   ffmpegNode,
+  imageToImageNode,
+  imageToVideoNode,
   mediaFormatConvertNode,
+  textToImageNode,
+  textToVideoNode,
   videoBackgroundNode,
   videoBackgroundReplaceNode,
   videoKeepPartNode,
