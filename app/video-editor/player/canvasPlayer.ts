@@ -10,6 +10,11 @@ export interface Scene {
   frame: number
 }
 
+/** A canvas that is given its size once more loses its picture, and time. */
+function fit(canvas: HTMLCanvasElement | OffscreenCanvas, { width, height }: Size) {
+  if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+}
+
 export function createCanvasPlayer(target: HTMLCanvasElement) {
   const shown = target.getContext('2d', { alpha: false })!
   const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
@@ -18,11 +23,12 @@ export function createCanvasPlayer(target: HTMLCanvasElement) {
 
   /** What the user sees changes only when the whole picture is there. */
   async function draw({ items, canvas, frame }: Scene) {
-    Object.assign(context.canvas, canvas)
+    fit(context.canvas, canvas)
+    context.fillRect(0, 0, canvas.width, canvas.height)
     const drawn: Drawn[] = []
     for (const item of items) drawn.push(await drawItem(context, item, canvas, frame, () => !next))
     if (drawn.includes('missed')) return true
-    if (target.width !== canvas.width || target.height !== canvas.height) Object.assign(target, canvas)
+    fit(target, canvas)
     shown.drawImage(context.canvas, 0, 0)
     return !drawn.includes('near')
   }
