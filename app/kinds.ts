@@ -7,7 +7,12 @@ import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
 import { videoBackground } from './task/runner/VideoBackground'
 import { videoBackgroundReplace } from './task/runner/VideoBackgroundReplace'
+import { videoCompress } from './task/runner/VideoCompress'
 import { videoKeepPart } from './task/runner/VideoKeepPart'
+import { videoMerge } from './task/runner/VideoMerge'
+import { videoMergeAudio } from './task/runner/VideoMergeAudio'
+import { videoMergeImage } from './task/runner/VideoMergeImage'
+import { videoSizeConvert } from './task/runner/VideoSizeConvert'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
@@ -22,7 +27,12 @@ export const kinds: TaskKind[] = [
   videoBackgroundReplace,
   videoSubtitle,
   videoSpeed,
+  videoSizeConvert,
+  videoCompress,
   videoKeepPart,
+  videoMergeImage,
+  videoMergeAudio,
+  videoMerge,
   mediaFormatConvert,
   ffmpeg,
   workflowRun,

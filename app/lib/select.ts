@@ -11,7 +11,7 @@ interface SelectOption {
   multiple?: boolean
 }
 
-/** Nothing when the user cancels, or has typed the name of a file of another kind. */
+/** Nothing when the user cancels, or has chosen a file of another kind. */
 export async function selectNativeFile(option: SelectOption & { multiple: true }): Promise<string[] | undefined>
 export async function selectNativeFile(option?: SelectOption): Promise<string | undefined>
 export async function selectNativeFile({ extensions = [], multiple = false }: SelectOption = {}) {
@@ -21,10 +21,9 @@ export async function selectNativeFile({ extensions = [], multiple = false }: Se
       properties: multiple ? ['multiSelections'] : [],
     })
     const files = chosen?.length ? [chosen].flat() : []
-    const accepted = files.filter(file => !extensions.length || extensions.includes(FileUtil.getExt(file)))
-    if (accepted.length < files.length)
-      Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
-    if (accepted.length) return multiple ? accepted : accepted[0]
+    if (extensions.length && !files.every(file => extensions.includes(FileUtil.getExt(file))))
+      return Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
+    if (files.length) return multiple ? files : files[0]
   } catch (error) {
     Dialog.tipError(translate('error.selectFileFailed', { error: faultText(error) }))
   }

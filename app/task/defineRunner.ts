@@ -45,6 +45,8 @@ interface RunnerDefinition<Ask, Job> {
   biz: string
   /** In the order in which they run. */
   steps: { [Name in keyof Job]: Work<Ask, Job, Job[Name]> | UserStep<Ask, Job, Job[Name]> }
+  /** Steps that show nothing of themselves until they are done. */
+  quiet?: (keyof Job)[]
   /** The files that the task is for. They are kept in the hub, under these names of the row's `result`. */
   result(job: Job): Files
   /** All files that the steps have made, if there are more than those. */
@@ -76,7 +78,7 @@ export const pass = () => {}
 export function defineRunner<Ask extends object, Job extends Record<keyof Job, object | void>>(
   definition: RunnerDefinition<Ask, Job>,
 ): Runner<Ask, Job> {
-  const { biz, result, made, outputs } = definition
+  const { biz, result, made, outputs, quiet = [] } = definition
   const steps = new Map(Object.entries<Work<Ask, Job, any> | UserStep<Ask, Job, any>>(definition.steps))
   const names = [...steps.keys()]
 
@@ -100,7 +102,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       const save = (entry: object, step = name) =>
         run.update({ jobResult: { step, [name]: Object.assign(job[name], entry) } })
 
-      await save({ status: 'running' })
+      if (!quiet.includes(name as keyof Job)) await save({ status: 'running' })
       fireChange({ biz, bizId: record.id }, 'running')
       const waits = !isWork && (step.type ?? record.type) === record.type
       const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined

@@ -10,7 +10,12 @@ import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
 import { textToImage } from '../../pages/Apps/TextToImage/tool'
 import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
 import { videoBackgroundReplace } from '../../pages/Apps/VideoBackgroundReplace/tool'
+import { videoCompress } from '../../pages/Apps/VideoCompress/tool'
 import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
+import { videoMerge } from '../../pages/Apps/VideoMerge/tool'
+import { videoMergeAudio } from '../../pages/Apps/VideoMergeAudio/tool'
+import { videoMergeImage } from '../../pages/Apps/VideoMergeImage/tool'
+import { videoSizeConvert } from '../../pages/Apps/VideoSizeConvert/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
@@ -24,6 +29,16 @@ export const videoAppList = [
   videoSubtitle,
   videoSpeed,
   videoKeepPart,
+export const videoAppList = [
+  videoBackground,
+  videoSubtitle,
+  videoSpeed,
+  videoSizeConvert,
+  videoCompress,
+  videoKeepPart,
+  videoMergeImage,
+  videoMergeAudio,
+  videoMerge,
   mediaFormatConvert,
   ffmpeg,
 ]

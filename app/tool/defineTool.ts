@@ -27,6 +27,8 @@ export interface ToolInput {
   start?: unknown
   /** Asks for the file when there is none. Without it the task can do without the file. */
   missing?: TextKey
+  /** How many files are needed, where the control chooses several. */
+  atLeast?: number
   /** What the user reads when a file has gone since it was chosen. Without it the task tells. */
   gone?: TextKey
 }
@@ -46,7 +48,7 @@ export interface ToolParam<Value = any> {
   min?: number
   max?: number
   step?: number
-  /** Stands behind the number, such as "kbps". */
+  /** Stands behind the number: "ms", or the key of its name. */
   unit?: string
   /** Decimals that are shown. */
   precision?: number
@@ -57,6 +59,8 @@ export interface ToolParam<Value = any> {
   isValid?: (value: Value) => boolean
   /** What the user reads when the value is not valid. */
   invalid?: TextKey
+  /** Whether the value has a meaning beside the others. Else it is neither shown nor checked. */
+  when?: (values: ParamValues) => boolean
 }
 
 export type ParamValues = Record<string, any>

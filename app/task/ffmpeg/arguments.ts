@@ -18,6 +18,9 @@ export const playable = [...playablePicture, ...playableSound, '-movflags', '+fa
 /** The same for what one step hands on to the next: nothing is lost, whatever the colours, and it is quick to make. */
 export const lossless = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', '-c:a', 'alac']
 
+/** For an encoder in an mp4 file: players of Apple know H.265 only by this name. */
+export const pictureTag = (codec: string) => (/265|hevc/.test(codec) ? ['-tag:v:0', 'hvc1'] : [])
+
 /** H.264 and H.265 refuse odd sizes. */
 export const evenSize = (size: number) => Math.max(2, Math.round(size / 2) * 2)
 

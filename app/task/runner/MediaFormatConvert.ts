@@ -1,6 +1,6 @@
 /** Brings a video or a sound into another format. */
 import { defineRunner, pass } from '../defineRunner'
-import { audioFilter, evenPicture, evenSound, videoFilter } from '../ffmpeg/arguments'
+import { audioFilter, evenPicture, evenSound, pictureTag, videoFilter } from '../ffmpeg/arguments'
 import { keepCovers } from '../ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -79,8 +79,7 @@ function pictureOf({ targetFormat, videoCodec, videoBitrate, ...ask }: Ask, medi
   if (!media.picture || isForSound(targetFormat)) return ['-vn']
   const filter = videoFilter(...evenPicture(videoFacts(media)))
   if (ask.lossless) return filter
-  // By this name players of Apple know H.265.
-  const tag = videoCodec === 'libx265' && targetFormat === 'mp4' ? ['-tag:v', 'hvc1'] : []
+  const tag = targetFormat === 'mp4' ? pictureTag(videoCodec) : []
   return [...filter, '-c:v', videoCodec, ...rate('-b:v', videoBitrate), '-pix_fmt', 'yuv420p', ...tag]
 }
 

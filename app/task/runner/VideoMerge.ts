@@ -1,0 +1,79 @@
+/** Joins videos in their order, with or without transitions. */
+import { Fault } from '../../../contract/fault'
+import { translate } from '../../lang'
+import { pass, defineRunner } from '../defineRunner'
+import { evenSize, playable } from '../ffmpeg/arguments'
+import { joinedSound, pixelShape } from '../ffmpeg/join'
+import { keepPicture, keepSound } from '../ffmpeg/keep'
+import { probeMedia, videoFacts, videoInfo, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
+import { makeFile, type Watch } from '../ffmpeg/run'
+
+interface Ask {
+  videos: string[]
+  /** "none", or ffmpeg's name of a transition. */
+  transitionEffect: string
+  /** Milliseconds. */
+  transitionDuration: number
+}
+
+interface Job {
+  Prepare: { videos: VideoProbe[] }
+  Config: void
+  Render: { file: string }
+}
+
+export const videoMerge = defineRunner<Ask, Job>({
+  biz: 'VideoMerge',
+  steps: {
+    Prepare: async ({ ask }) => ({ videos: await Promise.all(ask.videos.map(videoInfo)) }),
+    Config: pass,
+    Render: async ({ ask, watch }) => ({ file: await videoMergeExecute(ask, watch) }),
+  },
+  result: ({ Render }) => ({ url: Render.file }),
+  outputs: { video: 'url' },
+})
+
+async function videoMergeExecute({ videos, transitionEffect, transitionDuration }: Ask, watch: Watch) {
+  if (!videos.length) throw new Fault(translate('error.atLeastTwoVideos'))
+  const medias = await Promise.all(videos.map(probeMedia))
+  if (videos.length === 1) {
+    const { input, picture } = keepPicture(videos[0], medias[0])
+    return makeFile('mp4', [...input, ...picture, ...keepSound(medias[0])], watch)
+  }
+  const effect = transitionEffect || 'fade'
+  const graph = effect === 'none' ? joined(medias) : blended(medias, effect, (transitionDuration || 500) / 1000)
+  const inputs = videos.flatMap(video => ['-i', video])
+  const duration = medias.reduce((sum, media) => sum + videoFacts(media).duration, 0)
+  const args = [...inputs, '-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...playable]
+  return makeFile('mp4', args, { ...watch, duration })
+}
+
+/** The first video gives size, rate and shape of the pixels to all. */
+function pictures(medias: MediaStreams[]) {
+  const { width, height, fps } = videoFacts(medias[0])
+  const same = `fps=${fps},scale=${evenSize(width)}:${evenSize(height)},${pixelShape(medias[0])},format=yuv420p`
+  return medias.map((_, index) => `[${index}:V:0]${same}[v${index}]`)
+}
+
+const sounds = (medias: MediaStreams[]) => medias.map((media, index) => `${joinedSound(index, media)}[a${index}]`)
+
+function joined(medias: MediaStreams[]) {
+  const labels = medias.map((_, index) => `[v${index}][a${index}]`).join('')
+  return [...pictures(medias), ...sounds(medias), `${labels}concat=n=${medias.length}:v=1:a=1[v][a]`]
+}
+
+/** Only the pictures overlap: the sounds follow one another in full. */
+function blended(medias: MediaStreams[], effect: string, seconds: number) {
+  let length = videoFacts(medias[0]).duration
+  let shown = 'v0'
+  const links = medias.slice(1).map((media, index) => {
+    const next = index + 2 === medias.length ? 'v' : `out${index}`
+    const offset = Math.max(0, length - seconds)
+    const link = `[${shown}][v${index + 1}]xfade=transition=${effect}:duration=${seconds}:offset=${offset}[${next}]`
+    length = offset + videoFacts(media).duration
+    shown = next
+    return link
+  })
+  const labels = medias.map((_, index) => `[a${index}]`).join('')
+  return [...pictures(medias), ...sounds(medias), ...links, `${labels}concat=n=${medias.length}:v=0:a=1[a]`]
+}

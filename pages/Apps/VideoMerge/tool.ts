@@ -1,0 +1,93 @@
+import { mdiClockOutline, mdiCogOutline, mdiMerge, mdiPlayOutline, mdiVideoOutline } from '@mdi/js'
+import FilesSelector from '../../../app/components/FilesSelector.vue'
+import { translate, translateText, type TextKey } from '../../../app/lang'
+import { videoMerge as runner } from '../../../app/task/runner/VideoMerge'
+import { defineTool } from '../../../app/tool/defineTool'
+import { player, tags, videoTags } from '../../../app/tool/show'
+
+/** All but "none" are names that ffmpeg knows. */
+const effects: Record<string, TextKey> = {
+  none: 'app.transitionNone',
+  fade: 'app.transitionFade',
+  wipeleft: 'app.transitionWipeLeft',
+  wiperight: 'app.transitionWipeRight',
+  slideleft: 'app.transitionSlideLeft',
+  slideright: 'app.transitionSlideRight',
+  dissolve: 'app.transitionDissolve',
+}
+
+const hasTransition = (effect?: string) => !!effect && effect !== 'none'
+
+export function describeTransition(ask: { transitionEffect?: string; transitionDuration?: number }) {
+  const { transitionEffect: effect = '', transitionDuration: duration } = ask
+  const valueOf = (text?: string | number) => text || translate('common.notConfigured')
+  return [
+    `${translate('app.transitionEffect')} ${valueOf(translateText(effects[effect] ?? effect))}`,
+    ...(hasTransition(effect)
+      ? [`${translate('app.transitionDuration')} ${valueOf(duration && `${duration}ms`)}`]
+      : []),
+  ]
+}
+
+export const videoMerge = defineTool({
+  runner,
+  icon: mdiMerge,
+  color: '#dc2626',
+  titleKey: 'app.videoMerge',
+  descriptionKey: 'app.videoMergeDesc',
+  page: {
+    title: 'app.videoMergeTitle',
+    description: 'app.videoMergeDesc',
+    guide: ['app.stepSelectFile', 'app.stepSetMergeMode', 'app.stepMergeProcess'],
+  },
+  inputs: {
+    videos: {
+      icon: mdiVideoOutline,
+      label: 'app.videoFile',
+      accept: ['mp4', 'avi', 'mov', 'mkv'],
+      control: FilesSelector,
+      start: [],
+      atLeast: 2,
+      missing: 'error.atLeastTwoVideos',
+    },
+  },
+  taskTitle: ({ videos }) => `${$mapi.file.pathToName(videos[0], false)}_merge`,
+  params: {
+    transitionEffect: {
+      type: 'select',
+      icon: mdiPlayOutline,
+      label: 'app.transitionEffect',
+      caption: 'app.transitionEffect',
+      start: 'none',
+      options: Object.entries(effects).map(([value, label]) => ({ value, label })),
+    },
+    transitionDuration: {
+      type: 'inputNumber',
+      icon: mdiClockOutline,
+      label: 'app.transitionDuration',
+      caption: 'app.transitionDuration',
+      start: 500,
+      min: 100,
+      max: 5000,
+      step: 100,
+      unit: 'ms',
+      when: ({ transitionEffect }) => hasTransition(transitionEffect),
+    },
+  },
+  card: [
+    {
+      step: 'Prepare',
+      icon: mdiVideoOutline,
+      label: 'app.parseFile',
+      show: ({ job }) => job.Prepare.videos.map(videoTags),
+    },
+    {
+      step: 'Config',
+      icon: mdiCogOutline,
+      label: 'app.mergeConfig',
+      show: ({ ask }) => tags(`${translate('app.videoCount')} ${ask.videos?.length ?? 0}`, ...describeTransition(ask)),
+    },
+    { step: 'Render', icon: mdiVideoOutline, label: 'app.videoRender', show: ({ job }) => player(job.Render.file) },
+  ],
+  timeAtWorkOnly: true,
+})
