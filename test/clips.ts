@@ -35,6 +35,7 @@ const recipes: Record<string, string[] | string> = {
   'ten minutes.mp4': beats(600),
   // The sound begins half a second after the picture.
   'late.mp4': ['-i', 'beats.mp4', '-itsoffset', '0.5', '-i', 'beats.mp4', ...'-map 0:v -map 1:a -c copy'.split(' ')],
+  'falls silent.mp4': ['-i', 'beats.mp4', '-af', 'atrim=end=4.5', ...h264],
   // Cut without being encoded again: the file still holds what lies before, and an order to skip it.
   'trimmed.mp4': ['-ss', '2.5', '-i', 'beats.mp4', '-c', 'copy'],
   // Phones write the picture as the sensor sees it, and how to turn it.
@@ -82,6 +83,27 @@ export function describeMedia(path: string) {
     return width ? `${codec} ${isTurned ? `${height}x${width}` : `${width}x${height}`}` : codec
   })
   return `${parts.join(' + ')}, ${Math.round(format.duration)} s`
+}
+
+/** A frame of a video. Colours are told as "#0f0": what encoding changes is less than a step. */
+export function look(video: string, seconds: number) {
+  const probe = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'stream=width', '-of', 'csv=p=0', video]
+  const width = Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))
+  const frame = ['-ss', String(seconds), '-i', video, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+  const bytes = execFileSync('ffmpeg', ['-v', 'error', ...frame], { maxBuffer: 1e8 })
+  const colors = Array.from({ length: bytes.length / 3 }, (_, place) => {
+    const levels = [...bytes.subarray(place * 3, place * 3 + 3)]
+    return `#${levels.map(level => Math.round(level / 17).toString(16)).join('')}`
+  })
+  return {
+    at: (x: number, y: number) => colors[y * width + x],
+    /** The smallest box around all pixels of a colour: left, top, right, bottom. */
+    box(color: string) {
+      const places = colors.flatMap((found, place) => (found === color ? [place] : []))
+      const [x, y] = [places.map(place => place % width), places.map(place => Math.floor(place / width))]
+      return places.length ? [Math.min(...x), Math.min(...y), Math.max(...x), Math.max(...y)] : null
+    },
+  }
 }
 
 /** The middle of each flash and of each beep in a clip with beats, in milliseconds. */

@@ -28,11 +28,6 @@ export const videoAppList = [
   videoBackgroundReplace,
   videoSubtitle,
   videoSpeed,
-  videoKeepPart,
-export const videoAppList = [
-  videoBackground,
-  videoSubtitle,
-  videoSpeed,
   videoSizeConvert,
   videoCompress,
   videoKeepPart,

@@ -107,7 +107,9 @@ function reasonIn(output: string) {
   const progress = lines.findLastIndex(line => / size= /.test(line))
   const errors = lines.slice(progress + 1).filter(line => /\[(error|fatal)] /.test(line))
   const refusal = errors.find(line =>
-    /(No space left on device|Permission denied|Read-only file system|Cannot allocate memory)$/.test(line),
+    /(No space left on device|Permission denied|Read-only file system|Cannot allocate memory|Invalid data found when processing input)$/.test(
+      line,
+    ),
   )
   return (refusal ?? errors[0] ?? lines.at(-1) ?? '').replace(/^.*?\[(error|fatal)] /, '')
 }

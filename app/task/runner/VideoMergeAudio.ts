@@ -37,8 +37,13 @@ export const videoMergeAudio = defineRunner<Ask, Job>({
     async Prepare({ ask }) {
       const [video, audio] = await Promise.all([videoInfo(ask.video), audioInfo(ask.audio)])
       return {
-        ...{ videoDuration: video.duration, videoWidth: video.width, videoHeight: video.height, videoFps: video.fps },
-        ...{ audioDuration: audio.duration, audioSampleRate: audio.sampleRate, audioChannels: audio.channels },
+        videoDuration: video.duration,
+        videoWidth: video.width,
+        videoHeight: video.height,
+        videoFps: video.fps,
+        audioDuration: audio.duration,
+        audioSampleRate: audio.sampleRate,
+        audioChannels: audio.channels,
       }
     },
     Config: pass,

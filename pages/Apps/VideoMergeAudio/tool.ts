@@ -17,12 +17,16 @@ import { player, tags } from '../../../app/tool/show'
 
 const fade = (icon: string, label: TextKey, start: number, invalid: TextKey): ToolParam<number> => ({
   type: 'inputNumber',
-  ...{ icon, label, caption: label, start, invalid },
+  icon,
+  label,
+  caption: label,
+  start,
   min: 0,
   step: 100,
   precision: 0,
   unit: 'ms',
   isValid: time => time >= 0,
+  invalid,
 })
 
 export const videoMergeAudio = defineTool({

@@ -1,0 +1,63 @@
+/** What tools make, looked at and listened to. */
+import '../../test/mapi'
+import { afterAll, expect, test } from 'vitest'
+import { withClips } from '../../test/cases'
+import { beatsOf, look, openClips } from '../../test/clips'
+import { kinds } from '../kinds'
+import type { Runner } from '../task/defineRunner'
+import { useTaskStore } from '../task/store'
+
+const { clip, remove } = openClips()
+kinds.forEach(kind => useTaskStore().register(kind.biz, kind))
+afterAll(remove)
+
+async function make(biz: string, ask: object): Promise<string> {
+  const runner = kinds.find(kind => kind.biz === biz) as Runner
+  const { result } = await runner.Run({ title: 'test', ...withClips(ask, clip) })
+  const { code, msg, data } = await result()
+  if (code) throw new Error(msg)
+  return data!.video
+}
+
+test.concurrent.each([
+  ['black', { edge: '#000', inside: '#0f0', middle: '#f00' }],
+  ['blur', { edge: '#0f0', inside: '#0f0', middle: '#f00' }],
+  ['crop', { edge: '#0f0', inside: '#f00', middle: '#f00' }],
+  ['stretch', { edge: '#0f0', inside: '#0f0', middle: '#f00' }],
+])('fill mode %s', async (fillMode, colors) => {
+  const video = await make('VideoSizeConvert', { video: 'green.mp4', targetWidth: 200, targetHeight: 400, fillMode })
+  const { at } = look(video, 1)
+  expect({ edge: at(100, 20), inside: at(20, 200), middle: at(100, 200) }).toEqual(colors)
+})
+
+test('videos follow one another as a whole, or fade into each other; each keeps its sound', async () => {
+  const videos = ['green.mp4', 'beats.mp4']
+  const colors = async (transitionEffect: string) => {
+    const video = await make('VideoMerge', { videos, transitionEffect, transitionDuration: 1000 })
+    return [0.9, 1.5, 2.1].map(seconds => look(video, seconds).at(5, 5))
+  }
+  expect(await colors('none')).toEqual(['#0f0', '#0f0', '#fff'])
+  expect(await colors('fade')).toEqual(['#0f0', '#070', '#fff'])
+
+  const { seen, heard } = beatsOf(
+    await make('VideoMerge', { videos: ['falls silent.mp4', 'beats.mp4'], transitionEffect: 'none' }),
+  )
+  expect(heard).toEqual(seen.filter((_, beat) => beat < 5 || beat > 9).map(time => expect.closeTo(time, -2)))
+})
+
+test('a sound is added to that of the video, which stays with its picture', async () => {
+  const added = { audio: 'late.mp4', volume: 100, loopAudio: false, fadeInTime: 0, fadeOutTime: 0 }
+  const { seen, heard } = beatsOf(await make('VideoMergeAudio', { video: 'beats.mp4', ...added }))
+  expect(heard).toEqual(seen.flatMap(time => [time, time + 500]).map(time => expect.closeTo(time, -2)))
+})
+
+test('a picture is shown before a video, and grows', async () => {
+  const intro = { position: 'start', duration: 2, animation: 'zoom', zoomPercent: 50 }
+  const grown = look(await make('VideoMergeImage', { video: 'green.mp4', image: 'blue.png', ...intro }), 1.9)
+  expect([grown.at(100, 180), grown.at(20, 180)]).toEqual(['#00f', '#000'])
+  const video = await make('VideoMergeImage', { video: 'beats.mp4', image: 'blue.png', ...intro, animation: 'none' })
+  expect(look(video, 1).at(32, 18)).toBe('#00f')
+  const { seen, heard } = beatsOf(video)
+  expect(seen[0]).toBeCloseTo(2100, -2)
+  expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
+})
