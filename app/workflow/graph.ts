@@ -2,6 +2,7 @@
  * The workflow that is open in the editor, and what can be done to it. It is plain data: the editor makes it reactive
  * and draws it.
  */
+import type { InjectionKey } from 'vue'
 import { ObjectUtil } from '../lib/object'
 import type { NodeAnchor, NodeField, NodeProperties, WorkflowDocument, WorkflowEdge, WorkflowNode } from './document'
 import { rewriteNodeReferences } from './reference'
@@ -17,6 +18,9 @@ export interface Graph {
   selected: Set<string>
   view: { x: number; y: number; scale: number }
 }
+
+/** The editor provides its graph to all that it shows. */
+export const graphKey: InjectionKey<Graph> = Symbol('graph')
 
 /** The graph holds a copy of the document. Edges without both of their nodes are left out. */
 export function openGraph(document: WorkflowDocument): Graph {

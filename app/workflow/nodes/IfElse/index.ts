@@ -1,5 +1,7 @@
 import { mdiSourceBranch } from '@mdi/js'
 import type { WorkflowNodeDefinition } from '../../definition'
+import IfElseConfig from './IfElseConfig.vue'
+import IfElseView from './IfElseView.vue'
 
 export const ifElse: WorkflowNodeDefinition = {
   type: 'IfElse',
@@ -9,4 +11,6 @@ export const ifElse: WorkflowNodeDefinition = {
   color: '#f43f5e',
   inputFields: [],
   outputFields: [],
+  component: IfElseView,
+  configComponent: IfElseConfig,
 }

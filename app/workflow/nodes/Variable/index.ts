@@ -1,5 +1,7 @@
 import { mdiVariable } from '@mdi/js'
 import type { WorkflowNodeDefinition } from '../../definition'
+import VariableConfig from './VariableConfig.vue'
+import VariableView from './VariableView.vue'
 
 export const variable: WorkflowNodeDefinition = {
   type: 'Variable',
@@ -9,4 +11,6 @@ export const variable: WorkflowNodeDefinition = {
   color: '#14b8a6',
   inputFields: [],
   outputFields: [],
+  component: VariableView,
+  configComponent: VariableConfig,
 }
