@@ -52,6 +52,8 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await page.getByRole('radio', { name: 'Voice Clone' }).check({ force: true })
   await page.getByPlaceholder('Enter voice name').fill('Polly')
   await choose('Select Model', 'Parrot')
+  await page.locator('input[type=file]').setInputFiles(clip('broken.mp4'))
+  await page.getByText('No sound can be read from this file').waitFor()
   await page.locator('input[type=file]').setInputFiles(clip('voice.wav'))
   await button('Crop Audio').click()
   await button('Confirm Crop').click()

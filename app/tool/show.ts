@@ -1,5 +1,5 @@
 /** What the rows of task cards show. */
-import { h } from 'vue'
+import { h, type VNodeChild } from 'vue'
 import AudioInfo from '../components/media/AudioInfo.vue'
 import AudioPlayer from '../components/media/AudioPlayer.vue'
 import VideoInfo from '../components/media/VideoInfo.vue'
@@ -11,6 +11,9 @@ export const videoTags = (data: Partial<VideoProbe>) => h(VideoInfo, { data })
 
 export const audioTags = ({ duration, channels, sampleRate }: AudioProbe) =>
   h(AudioInfo, { data: { audioDuration: duration, audioChannels: channels, audioSampleRate: sampleRate } })
+
+/** One below the other. */
+export const lines = (...rows: VNodeChild[]) => h('div', { style: { display: 'grid', gap: '6px' } }, rows)
 
 export const tags = (...texts: string[]) => texts.map(text => h('span', { class: 'tag', key: text }, text))
 

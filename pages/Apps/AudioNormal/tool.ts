@@ -30,6 +30,7 @@ export const audioNormal = defineTool({
       label: 'app.normalizationLevel',
       caption: 'app.normalizationLevel',
       start: 100,
+      unit: '%',
       presets: { '25%': 25, '50%': 50, '75%': 75, '100%': 100 },
       isValid: percentage => percentage >= 0 && percentage <= 100,
       invalid: 'error.validNormalizationPercentage',

@@ -3,7 +3,7 @@ import FilesSelector from '../../../app/components/FilesSelector.vue'
 import { translate, translateText, type TextKey } from '../../../app/lang'
 import { videoMerge as runner } from '../../../app/task/runner/VideoMerge'
 import { defineTool } from '../../../app/tool/defineTool'
-import { player, tags, videoTags } from '../../../app/tool/show'
+import { lines, player, tags, videoTags } from '../../../app/tool/show'
 
 /** All but "none" are names that ffmpeg knows. */
 const effects: Record<string, TextKey> = {
@@ -79,7 +79,7 @@ export const videoMerge = defineTool({
       step: 'Prepare',
       icon: mdiVideoOutline,
       label: 'app.parseFile',
-      show: ({ job }) => job.Prepare.videos.map(videoTags),
+      show: ({ job }) => lines(...job.Prepare.videos.map(videoTags)),
     },
     {
       step: 'Config',

@@ -13,7 +13,7 @@ import VideoInfo from '../../../app/components/media/VideoInfo.vue'
 import { translate, type TextKey } from '../../../app/lang'
 import { videoMergeAudio as runner } from '../../../app/task/runner/VideoMergeAudio'
 import { defineTool, type ToolParam } from '../../../app/tool/defineTool'
-import { player, tags } from '../../../app/tool/show'
+import { lines, player, tags } from '../../../app/tool/show'
 
 const fade = (icon: string, label: TextKey, start: number, invalid: TextKey): ToolParam<number> => ({
   type: 'inputNumber',
@@ -62,6 +62,7 @@ export const videoMergeAudio = defineTool({
       start: 50,
       min: 1,
       max: 500,
+      unit: '%',
       presets: Object.fromEntries([10, 20, 30, 40, 50, 75, 100, 200, 500].map(volume => [`${volume}%`, volume])),
       isValid: volume => volume > 0,
       invalid: 'error.validAudioVolume',
@@ -75,7 +76,7 @@ export const videoMergeAudio = defineTool({
       step: 'Prepare',
       icon: mdiVideoOutline,
       label: 'common.parseVideo',
-      show: ({ job }) => [h(VideoInfo, { data: job.Prepare }), h(AudioInfo, { data: job.Prepare })],
+      show: ({ job }) => lines(h(VideoInfo, { data: job.Prepare }), h(AudioInfo, { data: job.Prepare })),
     },
     {
       step: 'Config',
