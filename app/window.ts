@@ -6,6 +6,7 @@ import Page from './layout/Page.vue'
 
 const pages: Record<WindowName, Component> = {
   log: defineAsyncComponent(() => import('./page/PageLog.vue')),
+  user: defineAsyncComponent(() => import('./user/PageUser.vue')),
 }
 
 const name = location.search.slice(1) as WindowName

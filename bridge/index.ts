@@ -3,7 +3,7 @@ import { faultText } from '../contract/fault'
 import type { HostLink } from '../contract/link'
 import type { CallPageOption, MessageType } from '../contract/message'
 import type { AppEnv, PlatformName, ServerFunctionData, ServerInfo, ServerRecord } from '../contract/record'
-import type { DialogOption, Requests, SqlValue, ToastOption } from '../contract/request'
+import type { DialogOption, Requests, SqlValue, ToastOption, ViewHole, ViewOption } from '../contract/request'
 import type { ApiVoiceConfig } from '../contract/speech-vendor'
 import type { OpenOption, WindowData } from '../contract/window'
 import type { PageEnv } from './env'
@@ -149,7 +149,17 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       setCheckAtLaunch: (value: 'yes' | 'no') => ask('updater:setCheckAtLaunch', value),
     },
 
+    /** Pages of the web within this window. */
+    view: {
+      open: (option: ViewOption) => ask('view:open', option),
+      load: (id: number, address: string) => ask('view:load', id, address),
+      run: (id: number, script: string) => ask('view:run', id, script),
+      cover: (id: number, covered: boolean, holes: ViewHole[] = []) => ask('view:cover', id, covered, holes),
+      close: (id: number) => ask('view:close', id),
+    },
+
     user: {
+      open: (option?: { readyParam?: Record<string, unknown> }) => ask('user:open', option),
       get: () => ask('user:get'),
       refresh: () => ask('user:refresh'),
       save: (data: unknown) => ask('user:save', data),

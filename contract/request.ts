@@ -129,6 +129,41 @@ export interface WindowRequests {
   'window:move'(name: string, grip: { mouseX: number; mouseY: number }): void
 }
 
+export interface ViewOption {
+  /** A page of the web. What it calls counts only while it stays on this server. */
+  address: string
+  /** Pages of one name share their sign-ins. */
+  storage: string
+  /** All that the page can say to us. */
+  operations: string[]
+  /** How far it stands from the edges of the window. */
+  inset: { left: number; top: number; right: number; bottom: number }
+  /** The page channel that takes a `ViewEvent`. */
+  channel: string
+}
+
+export type ViewEvent =
+  | { type: 'ready' | 'failed'; address: string }
+  | { type: 'called'; operation: string; args: unknown[] }
+  | { type: 'closed' }
+
+export interface ViewHole {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Pages of the web within a window: only the window that has opened one can turn to it. */
+export interface ViewRequests {
+  'view:open'(option: ViewOption): number
+  'view:load'(id: number, address: string): void
+  'view:run'(id: number, script: string): void
+  /** It is covered at first. Holes let parts of our own page through. */
+  'view:cover'(id: number, covered: boolean, holes: ViewHole[]): void
+  'view:close'(id: number): void
+}
+
 export interface DialogOption {
   title?: string
   defaultPath?: string
@@ -150,6 +185,8 @@ export interface WorkflowRequests {
 }
 
 export interface UserRequests {
+  /** Opens the account's window; its page hands `readyParam` on to the page of the cloud. */
+  'user:open'(option?: { readyParam?: Record<string, unknown> }): void
   'user:get'(): UserRecord
   'user:refresh'(): void
   'user:save'(data: unknown): void
@@ -222,6 +259,7 @@ export type Requests = ConfigRequests &
   FileRequests &
   WorkflowRequests &
   UserRequests &
+  ViewRequests &
   MiscRequests &
   UpdaterRequests &
   ServerRequests &

@@ -5,6 +5,8 @@
 export const pageWindows = {
   /** Follows a log file. */
   log: { title: 'page.log.title', width: 800, height: 600, renew: true },
+  /** The account in the cloud. */
+  user: { title: 'nav.userCenter', width: 700, height: 500, renew: true },
 } as const satisfies Record<string, PageWindow>
 
 interface PageWindow {
@@ -24,6 +26,10 @@ export interface WindowData {
   log: {
     /** Absolute path. */
     log: string
+  }
+  user: {
+    /** For the cloud's own page, such as which part of it is wanted. */
+    readyParam?: Record<string, unknown>
   }
   /** The pages of a server for node workflows, which are no pages of ours. */
   'comfyui-view': {

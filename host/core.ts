@@ -5,6 +5,7 @@ import './page-process'
 import './server/channels'
 import './storage'
 import './updater'
+import './web-view'
 import './workflow'
 
 export { httpApi } from './httpapi/listener'

@@ -1,6 +1,10 @@
-/** The cloud service of the maker and the account there. Signing in is not built yet, so nobody is signed in. */
+/**
+ * The cloud service of the maker and the account there. The user signs in on a page of the cloud, which hands over the
+ * account's token; who it belongs to, the cloud tells.
+ */
 import { setTimeout as wait } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
+import { recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
 import type { UserRequests } from '../contract/request'
@@ -8,7 +12,9 @@ import { send } from '../service/http'
 import { answer, ask } from './channels'
 import { broadcast } from './event'
 import { log } from './log'
+import { openPageWindow } from './page-windows'
 import { shell } from './services'
+import { storage } from './storage'
 
 export interface CloudOption {
   /** False answers a failure instead of throwing it. */
@@ -23,23 +29,54 @@ const signedOut = (): UserRecord => ({
   apiToken: '',
   user: { id: null, name: '', avatar: '', deviceCode: '' },
   data: {},
-  basic: {},
+  // Where there is a site, there are accounts.
+  basic: { userEnable: AppConfig.apiBaseUrl !== '' },
 })
 
 let account = signedOut()
 
 function change(next: UserRecord) {
   account = next
+  storage.write('user', account)
   broadcast('UserChange')
 }
 
 export const UserService = {
-  async init() {},
+  /** Waits for no network: what the cloud says anew comes later. */
+  async init() {
+    if (!AppConfig.apiBaseUrl) return
+    account = { ...account, ...storage.read('user') }
+    if (account.apiToken) void UserService.refresh()
+  },
   get: () => account,
   getApiToken: () => account.apiToken,
   save: (data: Partial<UserRecord>) => change({ ...account, ...data }),
-  refresh: () => change(account),
+
+  async refresh() {
+    if (!account.apiToken) return
+    const { code, data } = await CloudApiClient.post('app_manager/user', {}, { throwException: false })
+    if (code === 1001) return UserService.logout()
+    if (code) return
+    const { user, data: more, basic } = recordOf(data)
+    const next = {
+      ...account,
+      user: { ...signedOut().user, ...recordOf(user) },
+      data: recordOf(more),
+      basic: { ...signedOut().basic, ...recordOf(basic) },
+    }
+    if (JSON.stringify(next) !== JSON.stringify(account)) change(next)
+  },
+
+  /** The token is forgotten, too. */
   logout: () => change(signedOut()),
+
+  /** An address of the cloud's site that shows it signed in; any other stays as it is. */
+  webEnterUrl(address: string) {
+    if (!account.apiToken || !URL.canParse(address) || !isCloud(address)) return address
+    const url = new URL(address)
+    url.searchParams.set('api_token', account.apiToken)
+    return url.href
+  },
 }
 
 export const CloudApiClient = {
@@ -116,12 +153,13 @@ function parse(text: string): Result | null {
 }
 
 answer<UserRequests>({
+  'user:open': (_from, { readyParam } = {}) =>
+    openPageWindow('user', { parent: 'main', ...(readyParam && { readyParam }) }),
   'user:get': UserService.get,
   'user:refresh': UserService.refresh,
   'user:save': (_from, data) => UserService.save(data as Partial<UserRecord>),
   'user:getApiToken': UserService.getApiToken,
-  // Nobody is signed in, so there is nothing to add to the address.
-  'user:getWebEnterUrl': (_from, address) => address,
+  'user:getWebEnterUrl': (_from, address) => UserService.webEnterUrl(address),
   'user:openWebUrl': (_from, address) => {
     // The request comes from pages of the web, too.
     if (!/^https?:/i.test(address)) throw new Fault(`Address not allowed: ${address}`)

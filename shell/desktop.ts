@@ -11,6 +11,7 @@ import { prepareProfile } from './profile'
 import { askForFiles, askUser, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
 import { hasTray, showTray } from './tray'
+import { makeView } from './view'
 import type { Desktop, DesktopOptions, DesktopWindow, LaunchOptions, Size } from './types'
 import { firstAddress, frameOf, makeWindow } from './window'
 
@@ -143,6 +144,10 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
           setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
       })
       return window
+    },
+    async openView(viewOptions) {
+      const parts = await createWindow(emptyPage, viewOptions.storage)
+      return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions)
     },
     onAllClosed: listener => void allClosedListeners.push(listener),
     onEnded: listener => void browser.ended.then(listener),

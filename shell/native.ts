@@ -1,5 +1,5 @@
 /** What a window system does to the browser's windows from outside. Without an adaptor they keep the browser's look. */
-import type { Bounds, Point } from './types'
+import type { Bounds, Inset, Point } from './types'
 
 export interface WindowLook {
   className: string
@@ -27,6 +27,8 @@ export interface NativeWindow {
   /** Done when the window is on the screen. */
   show(option: { focus: boolean; at: Bounds }): Promise<void>
   hide(): Promise<void>
+  /** Puts this window within another one, that far from its edges; it is covered at first. */
+  embed(host: NativeWindow, inset: Inset): { cover(covered: boolean, holes?: Bounds[]): void; end(): void }
   /** Answers false where only the browser can do it. */
   move(to: Point): boolean
   focus(): Promise<void>
@@ -55,6 +57,8 @@ const plainWindow: NativeWindow = {
   parent() {},
   async show() {},
   async hide() {},
+  /** It stays a window of its own. */
+  embed: () => ({ cover() {}, end() {} }),
   move: () => false,
   async focus() {},
   onFullScreen() {},

@@ -98,6 +98,46 @@ export interface DesktopWindow {
   readonly closed: boolean
 }
 
+/** How far a view stands from each edge of its window. */
+export interface Inset {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+/** A page of the web within a window of ours. */
+export interface WebViewOptions {
+  window: DesktopWindow
+  address: string
+  userAgent: string
+  /** Views of one name share their sign-ins; no page of ours does. */
+  storage: string
+  /** All that the page can say, such as "$mapi.user.openWebUrl": calls without an answer. */
+  operations: string[]
+  inset: Inset
+}
+
+export interface WebViewEvents {
+  /** A page can be used. */
+  ready: (address: string) => void
+  failed: (address: string) => void
+  /** The page at this address has called one of the operations. */
+  called: (operation: string, args: unknown[], address: string) => void
+  /** The page wants this address in a window of its own. */
+  opens: (address: string) => void
+  closed: () => void
+}
+
+export interface WebView {
+  on<E extends keyof WebViewEvents>(event: E, listener: WebViewEvents[E]): void
+  load(address: string): Promise<void>
+  run<T = unknown>(script: string): Promise<T>
+  /** It is covered at first. Where it is not, holes let parts of our own page through. */
+  cover(covered: boolean, holes?: Bounds[]): void
+  close(): Promise<void>
+}
+
 export interface OpenDialogOption {
   kind: 'file' | 'files' | 'folder' | 'save'
   /** The window that asks; the dialog stays above it. */
@@ -150,6 +190,7 @@ export interface Desktop {
   showSplash(dark?: boolean): Promise<void>
   hideSplash(): Promise<void>
   openWindow(options: WindowOptions): Promise<DesktopWindow>
+  openView(options: WebViewOptions): Promise<WebView>
   /** The last window that can take the focus has closed. */
   onAllClosed(listener: () => void): void
   /** The browser has ended, asked or not. */

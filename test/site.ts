@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-type Answer = (body: any, request: IncomingMessage, response: ServerResponse) => unknown
+export type Answer = (body: any, request: IncomingMessage, response: ServerResponse) => unknown
 
 export async function startSite() {
   /** The paths that were asked, with what came; files by the name they got. */

@@ -1,0 +1,53 @@
+/** Pages of the web within our windows, one in each, for the page that has opened it. */
+import { Fault } from '../contract/fault'
+import type { ViewEvent, ViewRequests } from '../contract/request'
+import type { DesktopWindow, WebView } from '../shell/types'
+import { answer, ask, type From } from './channels'
+import { desktop } from './desktop'
+import { send } from './event'
+import { log } from './log'
+import { shell } from './services'
+
+const views = new Map<number, { view: WebView; window: DesktopWindow }>()
+let count = 0
+
+function find(from: From, id: number) {
+  const found = views.get(id)
+  if (!found || found.window !== from) throw new Fault('ViewNotFound')
+  return found.view
+}
+
+const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : '')
+
+answer<ViewRequests>({
+  async 'view:open'(from, { channel, ...option }) {
+    if (!from) throw new Fault('Only a page has views')
+    // After a reload the page no longer knows the one that it had.
+    for (const other of views.values()) if (other.window === from) void other.view.close()
+    const view = await desktop.openView({ window: from, userAgent: shell.getUserAgent(), ...option })
+    const id = ++count
+    views.set(id, { view, window: from })
+    const tell = (data: ViewEvent) => send(from, 'CHANNEL', { channel, data })
+    view.on('ready', address => tell({ type: 'ready', address }))
+    view.on('failed', address => tell({ type: 'failed', address }))
+    view.on('called', (operation, args, address) => {
+      // A link may have led the view to somebody else.
+      if (originOf(address) === originOf(option.address)) tell({ type: 'called', operation, args })
+    })
+    view.on('opens', address => {
+      Promise.resolve(ask('user:openWebUrl', address)).catch(error => log.info('View.Opens', error))
+    })
+    // Its page would live on without a window.
+    const forget = from.on('closed', () => void view.close())
+    view.on('closed', () => {
+      views.delete(id)
+      forget()
+      tell({ type: 'closed' })
+    })
+    return id
+  },
+  'view:load': (from, id, address) => find(from, id).load(address),
+  'view:run': async (from, id, script) => void (await find(from, id).run(script)),
+  'view:cover': (from, id, covered, holes) => find(from, id).cover(covered, holes),
+  'view:close': (from, id) => (views.has(id) ? find(from, id).close() : undefined),
+})

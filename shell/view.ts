@@ -1,0 +1,107 @@
+/** A page of the web within a window of ours. It can say what it is offered, and nothing else reaches us. */
+import type { Browser, Session } from './browser'
+import { runScript } from './keeper'
+import type { NativeWindow } from './native'
+import { emptyPage } from './outside'
+import { guardPage } from './page-guard'
+import type { WebView, WebViewEvents, WebViewOptions } from './types'
+import { pageOfWeb } from './window'
+
+interface ViewParts {
+  browser: Browser
+  page: Session
+  targetId: string
+  frame: NativeWindow
+  ended: Promise<void>
+}
+
+/** Runs in the page before its own scripts, and goes there as text: lays a function under each name. */
+function offer(operations: string[]) {
+  const page = window as any
+  const say = page.velmoraSay as (text: string) => void
+  delete page.velmoraSay
+  if (window !== window.top) return
+  for (const operation of operations) {
+    const path = operation.split('.')
+    const name = path.pop()!
+    const place = path.reduce((at, part) => (at[part] ??= {}), page)
+    place[name] = (...args: unknown[]) => say(JSON.stringify([operation, args]))
+  }
+}
+
+const isWeb = (address: string) => /^https?:/i.test(address)
+
+export async function makeView(
+  { browser, page, targetId, frame, ended }: ViewParts,
+  host: NativeWindow,
+  { address, userAgent, operations, inset }: WebViewOptions,
+): Promise<WebView> {
+  const listeners: { [E in keyof WebViewEvents]?: WebViewEvents[E][] } = {}
+  /** Of the page that is shown now: only it may say something. */
+  let shown = ''
+  let context = 0
+  let isWell = false
+
+  function emit<E extends keyof WebViewEvents>(event: E, ...data: Parameters<WebViewEvents[E]>) {
+    for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
+  }
+
+  page.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
+    if (auxData.frameId === targetId && auxData.isDefault) context = id
+  })
+  page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
+    if (executionContextId !== context) return
+    const [operation, args] = JSON.parse(payload)
+    if (operations.includes(operation) && Array.isArray(args)) emit('called', operation, args, shown)
+  })
+  page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
+    if (parentId) return
+    shown = url
+    isWell = !unreachableUrl && url !== emptyPage
+    if (unreachableUrl) emit('failed', unreachableUrl)
+  })
+  page.on('Page.domContentEventFired', () => isWell && emit('ready', shown))
+  page.on('Inspector.targetCrashed', () => emit('failed', shown))
+  // Whether to leave, nobody is asked: the view belongs to our page.
+  page.on('Page.javascriptDialogOpening', ({ type }) => {
+    page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {})
+  })
+  const guard = guardPage(page, targetId, {
+    allowed: wanted => isWeb(wanted) || wanted === emptyPage,
+    wanted: wanted => emit('opens', wanted),
+    readsAll: false,
+  })
+  const setup: [string, object?][] = [
+    ['Page.enable'],
+    ['Runtime.enable'],
+    ['Inspector.enable'],
+    ['Runtime.addBinding', { name: 'velmoraSay' }],
+    ...pageOfWeb(`(${offer})(${JSON.stringify(operations)})`),
+    ['Emulation.setUserAgentOverride', { userAgent }],
+    ...guard,
+    ['Runtime.runIfWaitingForDebugger'],
+  ]
+  await Promise.all(setup.map(([method, params]) => page.send(method, params)))
+  const place = frame.embed(host, inset)
+  void ended.then(() => {
+    place.end()
+    emit('closed')
+  })
+
+  const view: WebView = {
+    on: (event, listener) => void ((listeners[event] ??= []) as unknown[]).push(listener),
+    async load(wanted) {
+      if (!isWeb(wanted)) throw new Error(`Address not allowed: ${wanted}`)
+      await page.send('Page.navigate', { url: wanted })
+    },
+    run: script => runScript(page, script),
+    cover: place.cover,
+    async close() {
+      await browser.send('Target.closeTarget', { targetId }).catch(() => {})
+      await ended
+    },
+  }
+  // Whoever opens the view can listen before it tells anything.
+  setImmediate(() => void view.load(address).catch(() => emit('failed', address)))
+  return view
+}

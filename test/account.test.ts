@@ -1,0 +1,72 @@
+/** Walks through the account in the cloud: its window, its page of the web, and what the application learns there. */
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addAccount } from './account'
+import { startApplication, until, type Application } from './application'
+import { keys, openDisplay } from './display'
+import { startSite } from './site'
+
+const site = await startSite()
+addAccount(site)
+let application: Application
+let main: Page
+/** The page of the web in the account's window. */
+let view: Page
+
+beforeAll(async () => {
+  process.env.VELMORA_SITE = site.url
+  application = await startApplication()
+  main = await application.page('index')
+  await main.getByRole('button', { name: '未登录' }).click()
+  view = await until('the view', () =>
+    application.browser
+      .contexts()
+      .flatMap(context => context.pages())
+      .find(page => page.url() === `${site.url}/app_manager/user`),
+  )
+})
+afterAll(async () => {
+  delete process.env.VELMORA_SITE
+  await application?.stop()
+  site.stop()
+})
+
+const account = () => main.evaluate(() => $mapi.user.get())
+
+test('mouse and keys reach the page within our window', async () => {
+  const display = await openDisplay(application.env)
+  const field = view.getByLabel('Name')
+  const { x, y } = await view.evaluate(() => ({ x: screenX, y: screenY }))
+  const box = (await field.boundingBox())!
+  for (const button of ['press', 'release'] as const) display.mouse(x + box.x + 5, y + box.y + 5, button)
+  await until('the focus', () => field.evaluate(element => document.hasFocus() && element === document.activeElement))
+  for (const key of [keys.n, keys.t]) display.press(key)
+  await expect.poll(() => field.inputValue()).toBe('nt')
+  display.end()
+})
+
+test('the page sees the operations that it is offered and no other way to us', async () => {
+  const seen = await view.evaluate(() => {
+    const { $mapi, __page } = globalThis as any
+    return [$mapi, __page, 'velmoraSay' in globalThis, 'velmoraLink' in globalThis].map(one =>
+      typeof one === 'object' ? Object.values(one).flatMap(group => Object.keys(group as object)) : one,
+    )
+  })
+  expect(seen).toEqual([['setRenderAppEnv', 'openWebUrl'], [], false, false])
+})
+
+test('who signs in there is known here and kept; signing out forgets the token', async () => {
+  await view.getByRole('button', { name: 'Sign in' }).click()
+  await main.getByRole('button', { name: 'Ada' }).waitFor()
+  expect(await account()).toMatchObject({ apiToken: 'secret', user: { id: 7 } })
+  const stored = join(application.userData, 'data', 'storage', 'user.json')
+  expect(readFileSync(stored, 'utf8')).toContain('secret')
+
+  await view.getByRole('link', { name: 'Sign out' }).click()
+  await main.getByRole('button', { name: '未登录' }).waitFor()
+  expect(await account()).toMatchObject({ apiToken: '', user: { id: null } })
+  expect(existsSync(stored) && readFileSync(stored, 'utf8')).not.toContain('secret')
+  expect(application.output()).not.toContain('secret')
+})
