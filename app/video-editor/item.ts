@@ -27,11 +27,9 @@ export function createItem(type: TrackItem['type'], given: TrackItemSource, opti
   if (type === 'video') return { type, ...item, ...geometry, ...trimmed }
   if (type === 'audio') return { type, ...item, ...trimmed }
   if (type === 'image') return { type, ...item, ...geometry }
-  const look = Object.fromEntries(
-    Object.entries(textLook).map(([name, value]) => [name, given[name as keyof TextLook] ?? value]),
-  )
-  const text = { type, ...item, name: 'text', format: 'text', ...geometry, ...(look as unknown as TextLook) }
-  return Object.assign(text, measureTextSize(text))
+  const { content, fontSize, fontFamily, fill, stroke, textBackgroundColor } = { ...textLook, ...given }
+  const look = { content, fontSize, fontFamily, fill, stroke, textBackgroundColor }
+  return { type, ...item, name: 'text', format: 'text', ...geometry, ...look, ...measureTextSize(look) }
 }
 
 /** A text is as large as its words and its font make it. */

@@ -6,7 +6,7 @@ import { frameToPixel, pixelToFrame } from './zoom'
 
 /** Pixels. */
 const lineHeights = { video: 64, audio: 48, image: 24, text: 24 }
-export const lineMargin = 4
+const lineMargin = 4
 export const lineHeight = ({ type }: TrackLineData) => lineHeights[type]
 
 /** How far the item is drawn from its place, and the lines to which its edges are near. */

@@ -6,14 +6,14 @@ import { reactive, toRefs, watch } from 'vue'
 export type EditorMode = 'editor' | 'rectsSelector' | 'timeRangesSelector'
 
 export interface EditorOption {
-  /** Seconds that a new rectangle lasts. */
+  /** Seconds that a new rectangle lasts, 5 by default. */
   defaultRectSelectorDuration?: number
 }
 
 export const useVideoEditorPageState = defineStore('videoEditorPageState', () => {
   const state = reactive({
     mode: 'editor' as EditorMode,
-    option: { defaultRectSelectorDuration: 5 } as EditorOption,
+    option: {} as EditorOption,
     /** Pixels of the editor without its panel of resources. */
     mainWidth: 0,
     mainHeight: 0,
