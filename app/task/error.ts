@@ -1,18 +1,35 @@
-/** What a user reads when a task or a file operation fails. */
+/** What a user reads of a failure, whether it has just happened or stands in the record of a task. */
+import { faultText } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
 
-const texts: [name: string, key: TextKey][] = [
-  ['ServerFileNotFound', 'error.modelServerGone'],
-  ['ServerNotFound', 'error.modelServerGone'],
-  ['server not found', 'error.modelServerGone'],
-  ['SynthesizeBusy', 'error.modelBusy'],
-  ['SynthesizeEmptyResult', 'error.soundGenerateResultEmpty'],
-  ['SynthesizeFailed', 'error.runFailedCheckLog'],
+/** Names that stand anywhere in a text, as in "Copy.FileNotFound - /a/b.mp4". A number behind one, as in ":404", is kept. */
+const names: [name: string, key: TextKey][] = [
   ['FileAlreadyExists', 'error.fileExists'],
   ['FileNotFound', 'error.fileNotFound'],
   ['ProcessTimeout', 'error.processTimeout'],
   ['RequestError', 'error.requestError'],
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
+]
+
+/** Texts of our own, with which the whole begins. Whatever a model says in other words is shown as it said it. */
+const beginnings: [text: string, key: TextKey][] = [
+  ['UserCancel', 'task.cancelled'],
+  ['ServerFileNotFound', 'error.modelServerGone'],
+  ['ServerNotFound', 'error.modelServerGone'],
+  ['VoiceServerNotFound', 'error.modelServerGone'],
+  ['server not found', 'error.modelServerGone'],
+  ['ServerEntryNotFound', 'error.modelEntry'],
+  ['StatusError', 'error.modelChanging'],
+  ['comfyui server start timeout', 'error.modelStartTimeout'],
+  ['MethodNotFound', 'error.modelLacksFunction'],
+  ['SynthesizeBusy', 'error.modelBusy'],
+  ['SynthesizeEmptyResult', 'error.soundGenerateResultEmpty'],
+  ['SynthesizeFailed', 'error.runFailedCheckLog'],
+  ['HubSave.FilePathEmpty', 'error.noResultFile'],
+  ['The page process has ended', 'error.interrupted'],
+  ['RecordNotFound', 'error.recordNotFound'],
+  ['record not found', 'error.recordNotFound'],
+  ['DownloadError', 'error.downloadFailed'],
   ['Could not retrieve video info', 'error.noPicture'],
   ['Invalid video info data', 'error.noPicture'],
   ['Could not retrieve audio info', 'error.noSound'],
@@ -22,12 +39,39 @@ const texts: [name: string, key: TextKey][] = [
   ['No subtitles content', 'error.noSubtitles'],
 ]
 
-/** The first known name in the text decides; a number behind it, as in "RequestError:404", is kept. */
+/** What the system says of a file that it cannot read or write. */
+const systemTexts: Record<string, TextKey> = {
+  EACCES: 'error.fileNotAllowed',
+  EPERM: 'error.fileNotAllowed',
+  EROFS: 'error.fileNotAllowed',
+  EDQUOT: 'error.diskFull',
+  ENOSPC: 'error.diskFull',
+  ENOENT: 'error.fileNotFound',
+}
+
 export function taskErrorMessage(error: unknown): string {
-  const text = String(error)
-  const known = texts.find(([name]) => text.includes(name))
-  if (!known) return text
-  const [name, key] = known
-  const number = new RegExp(`${name}:(-?\\d+)`).exec(text)?.[1]
-  return translate(key) + (number ? `(${number})` : '')
+  const said = error instanceof Error ? String(error) : faultText(error)
+  const text = said.replace(/^(Error: )+/, '')
+  return knownName(text) ?? knownBeginning(text) ?? systemFailure(text) ?? said
+}
+
+function knownName(text: string) {
+  for (const [name, key] of names) {
+    const found = new RegExp(`\\b${name}\\b(?::(-?\\d+))?`).exec(text)
+    if (found) return translate(key) + (found[1] ? `(${found[1]})` : '')
+  }
+}
+
+function knownBeginning(text: string) {
+  // Behind our text there may be what it is about, but no more words.
+  const known = beginnings.find(([own]) => text.startsWith(own) && /^($|\s*[:(-])/.test(text.slice(own.length)))
+  return known && translate(known[1])
+}
+
+/** Such as "EROFS: read-only file system, copyfile '/a.mp4' -> '/b/.x.part'". */
+function systemFailure(text: string) {
+  const [, code = '', from = '', to = from] = /^(E[A-Z]+): [^']*(?:'([^']*)')?(?: -> '([^']*)')?$/.exec(text) ?? []
+  const key = systemTexts[code]
+  // A file that is being written has a name for the time.
+  return key && translate(key, { path: to.replace(/[/\\]\.\w+\.part$/, '') })
 }

@@ -119,7 +119,20 @@ test.each<[unknown, string]>([
   ['Copy.FileAlreadyExists - /a/FileNotFound', translate('error.fileExists')],
   [new Error('ServerNotRunning:-1'), `${translate('error.modelServiceNotRunning')}(-1)`],
   ['RequestError(code:404)', translate('error.requestError')],
-  ['UserCancel', 'UserCancel'],
+  ['UserCancel', translate('task.cancelled')],
+  ['Could not retrieve audio info', translate('error.noSound')],
+  [
+    "EROFS: read-only file system, copyfile '/a.mp4' -> '/films/.zvQ0.part'",
+    translate('error.fileNotAllowed', { path: '/films' }),
+  ],
+  [{ code: 3, msg: 'out of memory' }, 'out of memory'],
+  // What a model says is shown as it said it.
+  ...[
+    'FileNotFoundError: weights are missing, run download.py first',
+    'License server not found at 10.0.0.1',
+    'server not found in the list of this account',
+    'The voice failed: MethodNotFound',
+  ].map((text): [string, string] => [text, text]),
 ])('the failure %s is told in the words of users', (error, text) => {
   expect(taskErrorMessage(error)).toBe(text)
 })

@@ -41,7 +41,7 @@ export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Pro
 
 /** Why a task failed, as far as its program said so. */
 export const taskFailure = (result: Record<string, any>) =>
-  new Fault(String(result.error || result.msg || mainTranslate('error.runFailedCheckLog')))
+  new Fault(result.error || result.msg || mainTranslate('error.runFailedCheckLog'))
 
 /** The part of a task's result that its function promises. */
 export function promisedResult(name: ModelFunctionName, result: Record<string, any>) {
