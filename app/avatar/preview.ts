@@ -4,7 +4,7 @@ import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
 import { Dialog } from '../lib/dialog'
 import { FileUtil } from '../lib/file'
-import { taskErrorMessage } from '../task/error'
+import { taskErrorMessage } from '../lib/error'
 import { convertPreviewVideo } from '../task/ffmpeg/convert'
 import { videoCodecName } from '../task/ffmpeg/probe'
 

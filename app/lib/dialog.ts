@@ -2,7 +2,9 @@
 import { Loading } from '@element-plus/icons-vue'
 import { ElMessage, ElMessageBox, type ElMessageBoxOptions } from 'element-plus'
 import { h, ref, type Ref } from 'vue'
+import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
+import { taskErrorMessage } from './error'
 
 /** Toasts stand in the empty middle of the title bar, where they cover nothing. */
 const offset = 4
@@ -34,7 +36,9 @@ const tell = async (content: string, title?: string) => agreed<void>(ask(content
 export const Dialog = {
   tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset, duration: readingTime(message) }),
 
-  tipError(message: string) {
+  /** Takes a failure as it was thrown, too. */
+  tipError(error: unknown) {
+    const message = taskErrorMessage(faultText(error))
     console.error('[Dialog.tipError]', message)
     ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
   },

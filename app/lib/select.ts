@@ -1,7 +1,7 @@
 /** The user chooses files and copies texts. */
-import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
+import { taskErrorMessage } from './error'
 import { FileUtil, isWebAddress } from './file'
 import { isRecord } from './object'
 
@@ -25,7 +25,7 @@ export async function selectNativeFile({ extensions = [], multiple = false }: Se
       return Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
     if (files.length) return multiple ? files : files[0]
   } catch (error) {
-    Dialog.tipError(translate('error.selectFileFailed', { error: faultText(error) }))
+    Dialog.tipError(translate('error.selectFileFailed', { error: taskErrorMessage(error) }))
   }
 }
 
@@ -40,7 +40,7 @@ export async function saveFileAs(source: string, name: string) {
     await $mapi.file.copy(file, target, { overwrite: true }).finally(() => isDistant && $mapi.file.deletes(file))
     Dialog.tipSuccess(translate('msg.fileSavedTo', { path: target }))
   } catch (error) {
-    Dialog.tipError(translate('error.saveFileFailed', { error: faultText(error) }))
+    Dialog.tipError(translate('error.saveFileFailed', { error: taskErrorMessage(error) }))
   }
 }
 

@@ -2,7 +2,6 @@
 import { ref } from 'vue'
 import { translate, type TextKey } from '../lang'
 import { Dialog } from '../lib/dialog'
-import { taskErrorMessage } from '../task/error'
 import { TaskService, type NewTask } from '../task/service'
 import { TaskCheck } from './taskCheck'
 
@@ -33,7 +32,7 @@ export function useSubmit({ read, done, submitted }: Submission) {
     }
   }
 
-  const click = () => submit().catch(error => Dialog.tipError(taskErrorMessage(error)))
+  const click = () => submit().catch(Dialog.tipError)
 
   return { submitting, submit, click }
 }

@@ -1,7 +1,5 @@
 /** What the buttons of a server's card share. */
-import { faultText } from '../../contract/fault'
 import { Dialog } from '../lib/dialog'
-import { taskErrorMessage } from '../task/error'
 
 /** Does the work; a failure is told to the user. Answers whether it went well. */
 export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
@@ -9,7 +7,7 @@ export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
     await work()
     return true
   } catch (error) {
-    Dialog.tipError(taskErrorMessage(faultText(error)))
+    Dialog.tipError(error)
     return false
   }
 }

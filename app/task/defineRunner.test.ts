@@ -104,6 +104,6 @@ test('nothing but a whole result is a success', async () => {
   }
   const gone = { Join: { file: join(dataRoot, 'gone.mp4') } }
   expect((await run({ step: 'End', ...gone })).msg).toBe(translate('error.fileNotFound'))
-  expect((await run({ step: 'End' })).msg).toBe('HubSave.FilePathEmpty')
+  expect((await run({ step: 'End' })).msg).toBe(translate('error.noResultFile'))
   expect((await run({ step: 'Fly' })).msg).toBe('Trim.runFunc: unknown jobResult.step: Fly')
 })

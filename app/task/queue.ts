@@ -7,7 +7,7 @@ import { Fault } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
 import { sleep } from '../lib/wait'
 import { fireChange } from './change'
-import { taskErrorMessage } from './error'
+import { taskErrorMessage } from '../lib/error'
 import { flushRow, type TaskUpdates } from './row'
 import { openRun, taskCancelled, type TaskRun } from './run'
 

@@ -4,7 +4,7 @@ import { Dialog } from '../../lib/dialog'
 import { titleToFileName } from '../../lib/file'
 import { sleep } from '../../lib/wait'
 import { useTaskStore } from '../../task/store'
-import { taskErrorMessage } from '../../task/error'
+import { taskErrorMessage } from '../../lib/error'
 import type { TaskRecord } from '../../task/row'
 import { TaskService } from '../../task/service'
 
@@ -90,7 +90,7 @@ export async function downloadResult({ title, result }: TaskRecord, name: string
     await $mapi.file.copy(file, isNamed ? chosen : chosen + ending, { overwrite: isNamed })
     Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {
-    Dialog.tipError(taskErrorMessage(error))
+    Dialog.tipError(error)
   }
 }
 
