@@ -8,7 +8,12 @@ import { textToImageNode } from '../../pages/Apps/TextToImage/workflow/node'
 import { textToVideoNode } from '../../pages/Apps/TextToVideo/workflow/node'
 import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
 import { videoBackgroundReplaceNode } from '../../pages/Apps/VideoBackgroundReplace/workflow/node'
+import { videoCompressNode } from '../../pages/Apps/VideoCompress/workflow/node'
 import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
+import { videoMergeNode } from '../../pages/Apps/VideoMerge/workflow/node'
+import { videoMergeAudioNode } from '../../pages/Apps/VideoMergeAudio/workflow/node'
+import { videoMergeImageNode } from '../../pages/Apps/VideoMergeImage/workflow/node'
+import { videoSizeConvertNode } from '../../pages/Apps/VideoSizeConvert/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
 import type { FunctionCallDefinition } from './definition'
@@ -24,7 +29,12 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   textToVideoNode,
   videoBackgroundNode,
   videoBackgroundReplaceNode,
+  videoCompressNode,
   videoKeepPartNode,
+  videoMergeNode,
+  videoMergeAudioNode,
+  videoMergeImageNode,
+  videoSizeConvertNode,
   videoSpeedNode,
   videoSubtitleNode,
 ]

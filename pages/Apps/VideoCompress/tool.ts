@@ -1,8 +1,8 @@
 import { mdiAspectRatio, mdiCogOutline, mdiMovieOpenOutline, mdiVideoOutline, mdiZipBox } from '@mdi/js'
-import { translate } from '../../../app/lang'
 import { videoCompress as runner } from '../../../app/task/runner/VideoCompress'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
+import { describeCompression } from './describe'
 
 const size = (value: string, shape: string) => ({ value, label: () => `${value} (${shape})` })
 
@@ -67,12 +67,7 @@ export const videoCompress = defineTool({
       step: 'Compress',
       icon: mdiCogOutline,
       label: 'app.compressConfig',
-      show: ({ ask }) =>
-        tags(
-          translate('app.codecValue', { value: ask.codec }),
-          translate('app.resolutionValue', { value: ask.resolution }),
-          translate('app.compressionLevelValue', { value: ask.compressionLevel }),
-        ),
+      show: ({ ask }) => tags(...describeCompression(ask)),
     },
     { step: 'Compress', icon: mdiZipBox, label: 'app.compressDone', show: ({ job }) => player(job.Compress.file) },
   ],

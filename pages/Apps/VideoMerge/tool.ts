@@ -1,33 +1,10 @@
 import { mdiClockOutline, mdiCogOutline, mdiMerge, mdiPlayOutline, mdiVideoOutline } from '@mdi/js'
 import FilesSelector from '../../../app/components/FilesSelector.vue'
-import { translate, translateText, type TextKey } from '../../../app/lang'
+import { translate } from '../../../app/lang'
 import { videoMerge as runner } from '../../../app/task/runner/VideoMerge'
 import { defineTool } from '../../../app/tool/defineTool'
 import { lines, player, tags, videoTags } from '../../../app/tool/show'
-
-/** All but "none" are names that ffmpeg knows. */
-const effects: Record<string, TextKey> = {
-  none: 'app.transitionNone',
-  fade: 'app.transitionFade',
-  wipeleft: 'app.transitionWipeLeft',
-  wiperight: 'app.transitionWipeRight',
-  slideleft: 'app.transitionSlideLeft',
-  slideright: 'app.transitionSlideRight',
-  dissolve: 'app.transitionDissolve',
-}
-
-const hasTransition = (effect?: string) => !!effect && effect !== 'none'
-
-export function describeTransition(ask: { transitionEffect?: string; transitionDuration?: number }) {
-  const { transitionEffect: effect = '', transitionDuration: duration } = ask
-  const valueOf = (text?: string | number) => text || translate('common.notConfigured')
-  return [
-    `${translate('app.transitionEffect')} ${valueOf(translateText(effects[effect] ?? effect))}`,
-    ...(hasTransition(effect)
-      ? [`${translate('app.transitionDuration')} ${valueOf(duration && `${duration}ms`)}`]
-      : []),
-  ]
-}
+import { describeTransition, effects, hasTransition } from './transition'
 
 export const videoMerge = defineTool({
   runner,

@@ -11,13 +11,12 @@ import { translate } from '../../../app/lang'
 import { videoMergeImage as runner } from '../../../app/task/runner/VideoMergeImage'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
+import { describeAnimation } from './animation'
 
 const positions: Record<string, () => string> = {
   start: () => translate('common.positionStart'),
   end: () => translate('common.positionEnd'),
 }
-
-const isZoomed = ({ animation }: { animation?: string }) => animation === 'zoom'
 
 export const videoMergeImage = defineTool({
   runner,
@@ -91,7 +90,7 @@ export const videoMergeImage = defineTool({
       max: 100,
       precision: 0,
       unit: '%',
-      when: isZoomed,
+      when: ({ animation }) => animation === 'zoom',
       isValid: percent => percent > 0,
       invalid: 'error.validZoomPercent',
     },
@@ -104,8 +103,7 @@ export const videoMergeImage = defineTool({
       label: 'common.mergeConfig',
       show: ({ ask }) => [
         ask.position in positions && tags(`${positions[ask.position]()}: ${ask.duration}s`),
-        isZoomed(ask) && tags(`${translate('common.zoomIn2')}: ${ask.zoomPercent}%`),
-        ask.animation === 'none' && tags(translate('common.noAnimation')),
+        tags(...describeAnimation(ask)),
       ],
     },
     { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
