@@ -43,6 +43,8 @@ export const workflowRun: TaskKind = {
     if (!run) throw new Fault('工作流日志记录不存在')
     if (run.status !== 'idle')
       throw new Fault(StringUtil.replaceParam('工作流日志记录状态错误，当前状态为 {status}', { status: run.status }))
+    // Cancelled meanwhile: `failFunc` writes it down.
+    if (signal.aborted) return 'success'
     // From here on the next start takes the run up.
     await WorkflowLogService.update(id, { status: 'running', endTime: 0 })
     run.endTime = 0
