@@ -27,7 +27,7 @@ export interface Application {
   browser: Browser
   /** The folder that VELMORA_DATA_ROOT names. */
   userData: string
-  /** The window's page, once it is open: "index" is the main one, the others have their name. */
+  /** The window's page, once it is open: "index" is the main one, "splash" the one that greets, the others have their name. */
   page(name: string): Promise<Page>
   /** Asks the HTTP API, as an outside program does, and answers the data. */
   post(path: string, body?: object): Promise<any>
@@ -82,12 +82,12 @@ export async function startApplication({
       return (await (await fetch(`http://127.0.0.1:${port}/api/${path}`, request)).json()).data
     },
     page(name) {
-      const file = name === 'index' ? '/index.html' : `/window.html?${name}`
+      const files = [`/${name}.html`, `/window.html?${name}`]
       return until(`the window "${name}"`, () =>
         browser
           .contexts()
           .flatMap(context => context.pages())
-          .find(page => page.url().replace(/#.*/, '').endsWith(file)),
+          .find(page => files.some(file => page.url().replace(/#.*/, '').endsWith(file))),
       )
     },
     kill: () => end('SIGKILL'),
