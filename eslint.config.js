@@ -47,7 +47,7 @@ export default [
   },
   closed('contract', ...all('service shell host bridge app pages')),
   closed('service', ...all('shell host bridge app pages')),
-  closed('shell', ...all('service host bridge app pages')),
+  closed('shell', ...all('service/(?!socket) host bridge app pages')),
   closed('host', ...all('bridge pages'), { name: 'app/(?!lang)' }),
   closed('bridge', ...all('shell host app pages')),
   closed('app', ...outside),

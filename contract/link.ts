@@ -15,6 +15,8 @@ export interface PageFacts {
 
 export interface HostLink {
   facts: PageFacts
+  /** Before that, whatever is sent waits. */
+  connected: Promise<void>
   /** Sends one request to the host; fails with the text of the host's failure. */
   request(channel: string, args: unknown[]): Promise<any>
   /** Sends a message that has no answer. */

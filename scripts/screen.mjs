@@ -25,7 +25,10 @@ function writeKey() {
   return file
 }
 
-/** @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, end(): void }>} */
+/**
+ * Windows that open before `managed` may stay where the program has put them.
+ * @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, managed: Promise<void>, end(): void }>}
+ */
 export async function virtualScreen() {
   const XAUTHORITY = writeKey()
   const options = ['-auth', XAUTHORITY, '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-noreset']
@@ -36,9 +39,11 @@ export async function virtualScreen() {
     server.once('error', reject)
   })
   const env = { DISPLAY: `:${number}`, XAUTHORITY }
-  const manager = accompany('openbox', [], env)
+  const managed = new Promise(resolve => process.on('SIGUSR2', resolve))
+  const manager = accompany('openbox', ['--startup', `kill -USR2 ${process.pid}`], env)
   return {
     env,
+    managed,
     end() {
       manager.stdin.end()
       server.stdin.end()

@@ -88,6 +88,9 @@ export function startBrowser(args: string[]): Browser {
   }
 }
 
+/** A longer one makes the browser close its pipe, and so end. In bytes. */
+const longestCommand = 100_000_000
+
 interface Call {
   method: string
   resolve: (result: any) => void
@@ -135,8 +138,10 @@ function speak(output: Writable, input: Readable) {
         new Promise((resolve, reject) => {
           if (!open) return reject(new Error('The browser has ended'))
           const id = ++lastId
+          const command = Buffer.from(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+          if (command.length > longestCommand) return reject(new Fault(`${method}: too large for the browser`))
           waiting.set(id, { method, resolve, reject })
-          output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`)
+          output.write(command)
         }),
       on(method, listener) {
         const key = `${sessionId ?? ''} ${method}`

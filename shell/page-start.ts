@@ -9,19 +9,26 @@ import type { MainProcessMessage } from '../contract/message'
 export type Saying =
   { id: number; channel: string; args: unknown[] } | { id?: undefined; channel: string; data: unknown }
 
-/** What the host hands to `velmoraDeliver`. */
+/** What the host says to a page. */
 export type Delivery = { id: number; value?: unknown; fault?: string } | { message: MainProcessMessage }
 
 export type Ask = HostLink['request']
 
-/** Answers the way to ask the desktop layer itself, or null in an inner frame. */
-export function connectPage(facts: PageFacts | null): Ask | null {
-  const page = window as any
-  const call = page.velmoraCall as (text: string) => void
-  delete page.velmoraCall
-  if (window !== window.top) return null
+export interface PageStart {
+  facts: PageFacts
+  /** Of the host's socket for this page. */
+  address: string
+}
 
-  const say = (saying: Saying) => call(JSON.stringify(saying))
+/** Answers the way to ask the desktop layer itself, or null in an inner frame and in a page without the bridge. */
+export function connectPage(start: PageStart | null): Ask | null {
+  if (!start || window !== window.top || location.protocol !== 'file:') return null
+  const socket = new WebSocket(start.address)
+  const connected = new Promise<void>(resolve => (socket.onopen = () => resolve()))
+  const say = (saying: Saying) => {
+    const text = JSON.stringify(saying)
+    void connected.then(() => socket.send(text))
+  }
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>()
   const early: MainProcessMessage[] = []
   let receiver: ((message: MainProcessMessage) => void) | undefined
@@ -35,8 +42,8 @@ export function connectPage(facts: PageFacts | null): Ask | null {
       waiting.set(lastId, { resolve, reject })
     })
 
-  function deliver(text: string) {
-    const delivery: Delivery = JSON.parse(text)
+  socket.onmessage = ({ data }) => {
+    const delivery: Delivery = JSON.parse(data)
     if ('message' in delivery) {
       if (receiver) receiver(delivery.message)
       else early.push(delivery.message)
@@ -48,19 +55,17 @@ export function connectPage(facts: PageFacts | null): Ask | null {
     if (fault === undefined) asked?.resolve(value)
     else asked?.reject(new Error(fault))
   }
-  Object.defineProperty(page, 'velmoraDeliver', { value: deliver })
 
-  if (facts && location.protocol === 'file:') {
-    const link: HostLink = {
-      facts,
-      request,
-      send: (channel, data) => say({ channel, data }),
-      receive(next) {
-        receiver = next
-        early.splice(0).forEach(next)
-      },
-    }
-    Object.defineProperty(page, 'velmoraLink', { value: link })
+  const link: HostLink = {
+    facts: start.facts,
+    connected,
+    request,
+    send: (channel, data) => say({ channel, data }),
+    receive(next) {
+      receiver = next
+      early.splice(0).forEach(next)
+    },
   }
+  Object.defineProperty(window, 'velmoraLink', { value: link })
   return request
 }

@@ -14,11 +14,13 @@ const page = join(folder, 'page.html')
 const server = createServer((request, response) => {
   if (request.url === '/data') return response.end('data')
   response.setHeader('content-type', 'text/html')
-  response.end(
-    '<script>parent.postMessage([typeof velmoraLink, typeof velmoraCall, typeof velmoraDeliver], "*")</script>',
-  )
+  response.end('<script>parent.postMessage(typeof velmoraLink, "*")</script>')
 })
-const answer = vi.fn((_channel: string, _from: unknown, [number]: unknown[]) => Number(number) * 2)
+const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
+  if (channel === 'double') return Number(number) * 2
+  if (channel === 'text') return '"'.repeat(Number(number))
+  throw new Error(`No ${channel}`)
+})
 let web: string
 let screen: Awaited<ReturnType<typeof virtualScreen>>
 let desktop: Desktop
@@ -73,7 +75,12 @@ test('our own page asks the host and reads the web; the web page in it has no wa
   expect(await window.run('velmoraLink.request("double", [21])')).toBe(42)
   expect(answer).toHaveBeenCalledWith('double', window, [21])
   expect(await window.run(`fetch('${web}/data').then(answer => answer.text())`)).toBe('data')
-  expect(await window.run('heard')).toEqual(['undefined', 'undefined', 'undefined'])
+  expect(await window.run('heard')).toBe('undefined')
+
+  // More than the browser's pipe takes; what cannot be sent or fails is the one request's own failure.
+  expect(await window.run(`velmoraLink.request('text', [6e7]).then(text => text.length)`)).toBe(6e7)
+  await expect(window.run(`velmoraLink.request('text', [4e8])`)).rejects.toThrow('Invalid string length')
+  await expect(window.run(`velmoraLink.request('luck', [])`)).rejects.toThrow('No luck')
 
   await window.run(`void (location.href = '${web}/data')`)
   expect(await window.run(`fetch('${web}/data').then(() => location.protocol)`)).toBe('file:')
@@ -114,8 +121,8 @@ test('a page of the web has a window with its own storage, and sees nothing of o
   const script = `localStorage.setItem('begun', 'yes')`
   const window = await desktop.openWindow({ ...options, page: `${web}/`, storage: 'nodes', script, bridge: false })
   expect(await loaded(window)).toBe('loaded')
-  const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink, call: typeof velmoraCall })`)
-  expect(seen).toEqual({ begun: 'yes', link: 'undefined', call: 'undefined' })
+  const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink })`)
+  expect(seen).toEqual({ begun: 'yes', link: 'undefined' })
   for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
 

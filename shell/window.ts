@@ -9,7 +9,8 @@ import { drawEdge, type Hold, type Sides } from './page-edge'
 import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
-import { connectPage, type Delivery, type Saying } from './page-start'
+import { openLink } from './page-link'
+import { connectPage, type PageStart } from './page-start'
 import { openWithSystem } from './system'
 import type { Bounds, DesktopOptions, DesktopWindow, Display, Point, Size, WindowEvents, WindowOptions } from './types'
 
@@ -50,8 +51,6 @@ export async function makeWindow(
   const listeners: Listeners = {}
   let closed = false
   let visible = false
-  /** The script context of the page that is loaded now; only it may ask, and only it gets answers. */
-  let context = 0
   /** The one address that the window may show. */
   let address = pageAddress(options.page)
   /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
@@ -68,22 +67,17 @@ export async function makeWindow(
     for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
   }
 
-  page.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
-    if (auxData.frameId === targetId && auxData.isDefault) context = id
-  })
-  page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
-    if (executionContextId === context) void hear(JSON.parse(payload), executionContextId)
-  })
   page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
     if (parentId) return
     arrived = !emptyPages.includes(url) && !unreachableUrl
     if (unreachableUrl) void handedOver.then(() => emit('failed', `${unreachableUrl} could not be loaded`))
   })
-  page.on('Page.loadEventFired', () => {
+  page.on('Page.loadEventFired', async () => {
     if (!arrived) return
-    // The browser asks whether to leave a page only after the user has touched it.
-    runScript(page, '0').catch(() => {})
-    void handedOver.then(() => emit('loaded'))
+    // Counts as a touch of the user: only after one does the browser ask whether to leave the page.
+    await runScript(page, 'globalThis.velmoraLink?.connected').catch(() => {})
+    await handedOver
+    emit('loaded')
   })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
@@ -96,16 +90,17 @@ export async function makeWindow(
     readsAll: isOurs,
   })
   const habits = { title: options.title, development: own.development, menu: own.menu }
-  const facts = options.bridge ? own.facts : null
+  const link = options.bridge ? await openLink(answer, (channel, data) => emit('message', channel, data)) : null
+  const start: PageStart | null = link && { facts: own.facts, address: link.address }
   const hasEdge = !options.frame && options.resizable !== false && options.focusable !== false
-  const source = `{ const ask = (${connectPage})(${JSON.stringify(facts)})
+  const source = `{ const ask = (${connectPage})(${JSON.stringify(start)})
     ;(${settlePage})(ask, ${JSON.stringify(habits)})
     if (ask && ${hasEdge}) (${drawEdge})(ask) }`
   // The page stands still until the last of these commands, and answers none of them before.
   const setup: [string, object?][] = [
     ['Page.enable'],
     ['Runtime.enable'],
-    ...(isOurs ? ownPage(source) : pageOfWeb(options.script)),
+    ...(isOurs ? [runFirst(source)] : pageOfWeb(options.script)),
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],
   ]
@@ -126,18 +121,8 @@ export async function makeWindow(
     'desktop:reload': () => void (own.development && window.load(address)),
   }
 
-  async function hear(said: Saying, from: number) {
-    if (said.id === undefined) return options.bridge && emit('message', said.channel, said.data)
-    const { id, channel, args } = said
-    let answer: Delivery
-    try {
-      if (wishes[channel]) answer = { id, value: await wishes[channel](...args) }
-      else if (options.bridge) answer = { id, value: await own.answer(channel, window, args) }
-      else return
-    } catch (error) {
-      answer = { id, fault: faultText(error) }
-    }
-    deliver(answer, from)
+  function answer(channel: string, args: unknown[]) {
+    return wishes[channel] ? wishes[channel](...args) : own.answer(channel, window, args)
   }
 
   function openOutside(wanted: string) {
@@ -182,12 +167,6 @@ export async function makeWindow(
     return !refused
   }
 
-  function deliver(delivery: Delivery, contextId: number) {
-    const expression = `velmoraDeliver(${JSON.stringify(JSON.stringify(delivery))})`
-    // A page that has gone meanwhile misses it.
-    page.send('Runtime.evaluate', { expression, contextId }).catch(() => {})
-  }
-
   const place = (bounds: object) => browser.send('Browser.setWindowBounds', { windowId, bounds })
 
   const window: DesktopWindow = {
@@ -203,7 +182,7 @@ export async function makeWindow(
       address = pageAddress(target)
       await page.send('Page.navigate', { url: address })
     },
-    send: message => deliver({ message }, context),
+    send: message => link?.send({ message }),
     run: script => runScript(page, script),
     async show({ focus = true } = {}) {
       if (visible) return focus ? window.focus() : undefined
@@ -278,6 +257,7 @@ export async function makeWindow(
   void ended.then(() => {
     closed = true
     visible = false
+    link?.close()
     emit('closed')
   })
 
@@ -306,15 +286,15 @@ export async function makeWindow(
   return window
 }
 
-const ownPage = (source: string): [string, object][] => [
-  ['Runtime.addBinding', { name: 'velmoraCall' }],
-  ['Page.addScriptToEvaluateOnNewDocument', { source }],
-]
-
 /** In a world of its own our script sees the page, and the page nothing of it. */
 export const pageOfWeb = (script = ''): [string, object][] => [
-  ['Page.addScriptToEvaluateOnNewDocument', { source: script }],
-  ['Page.addScriptToEvaluateOnNewDocument', { source: `(${settlePage})(null, {})`, worldName: 'velmora' }],
+  runFirst(script),
+  runFirst(`(${settlePage})(null, {})`, 'velmora'),
+]
+
+const runFirst = (source: string, worldName?: string): [string, object] => [
+  'Page.addScriptToEvaluateOnNewDocument',
+  { source, worldName },
 ]
 
 /** Where a window of this size stands in the middle of the first display. */

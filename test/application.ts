@@ -45,6 +45,7 @@ export async function startApplication({
   screen = null as Awaited<ReturnType<typeof virtualScreen>> | null,
 } = {}) {
   screen ??= await virtualScreen()
+  await screen.managed
   const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }
   const portFile = join(userData, 'browser', 'DevToolsActivePort')
   rmSync(portFile, { force: true })

@@ -58,6 +58,7 @@ export function openPage() {
       networkInterfaces: [],
       site: '',
     },
+    connected: Promise.resolve(),
     async request(channel, args) {
       while (args.length && args.at(-1) === undefined) args = args.slice(0, -1)
       return crossing(await answerRequest(channel, null, crossing(args)))

@@ -2,10 +2,10 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { AppEnv } from '../../contract/record'
 import { endChildren, noteChildrenIn } from '../../service/children'
+import { listen } from '../../service/socket'
 import { createPeer, type Peer } from '../wire'
 import { hubRoot, log, logged, onEnd, tellAddress } from './host'
 import { createServices, type Services } from './services'
-import { listen } from './socket'
 
 const [, , notesFolder] = process.argv
 if (notesFolder) noteChildrenIn(notesFolder)
@@ -54,11 +54,13 @@ process.on('SIGINT', () => {})
 // A failure that nobody waits for must not take the page's other work with it.
 process.on('uncaughtException', error => log.error('PageProcess.error', error))
 
-tellAddress(
-  await listen(socket => {
+const { address } = await listen(
+  socket => {
     peer = createPeer(frame => socket.send(frame), answer)
     socket.on('message', (data, isBinary) => peer!.receive(isBinary ? (data as Buffer) : String(data)))
     socket.on('error', error => log.error('PageProcess.socket.error', error))
     socket.on('close', end)
-  }),
+  },
+  () => !peer,
 )
+tellAddress(address)
