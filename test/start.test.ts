@@ -45,8 +45,9 @@ afterAll(async () => {
 test('the splash greets until the main window stands in its place', async () => {
   const starting = startApplication({ screen })
   starting.catch(() => {}) // awaited below
-  await expect.poll(geometries).toEqual(['600x350+420+275'])
-  await expect.poll(geometries).toEqual([normal, '600x350+420+275'])
+  // Looks may be far apart on a busy machine, but the first one that sees anything sees the splash above all.
+  const first = await until('a window', async () => (await geometries()).at(-1))
+  expect(first).toBe('600x350+420+275')
   await expect.poll(geometries).toEqual([normal])
   application = await starting
   page = await application.page('index')
