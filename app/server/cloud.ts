@@ -1,6 +1,7 @@
 /** The model servers and avatar clips that the signed-in account may use in the cloud. */
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { AppConfig } from '../../contract/config'
 import { recordOf, textOf } from '../../contract/data'
 import { faultText } from '../../contract/fault'
 import { sleep } from '../lib/wait'
@@ -27,6 +28,7 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
   const videoTemplateRecords = ref<CloudVideoTemplate[]>([])
 
   async function refresh() {
+    if (!AppConfig.apiBaseUrl) return
     const list: Record<string, any>[] = (await post('server/all')).records
     records.value = list.map(server => {
       const { name, version } = { name: textOf(server.name), version: textOf(server.version) }
@@ -51,6 +53,8 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
     isReady.value = true
   }
   const loaded = Promise.race([init(), sleep(patience)])
+  // Another account may have other models.
+  __page.onBroadcast('UserChange', () => void init())
 
   return {
     isReady,

@@ -3,7 +3,7 @@ import { recordOf, recordsOf, textOf } from '../../contract/data'
 import { functionNames, readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { useServerStore } from './store'
-import type { AnyServerRecord, CloudServerRecord } from './record'
+import type { AnyServerRecord } from './record'
 
 export interface ServerWorkflow {
   key: string
@@ -30,6 +30,13 @@ export interface ServerConfig {
   httpUrl: string
   workflows: ServerWorkflow[]
   general: GeneralModel[]
+  demo: ServerDemo[]
+}
+
+/** What a cloud model has made; two media stand side by side. */
+export interface ServerDemo {
+  type: string
+  media: { url: string; title: string }[]
 }
 
 export interface GeneralModel {
@@ -42,21 +49,28 @@ export interface GeneralModel {
 
 /** A record of the cloud says it itself; any other server is asked, and may refuse. */
 export async function readServerConfig(record: AnyServerRecord): Promise<ServerConfig> {
-  if (record.type === 'cloud') return configOf(record as CloudServerRecord)
+  if (record.type === 'cloud') return configOf(record)
   const { code, msg, data } = await $mapi.server.config(await useServerStore().serverInfo(record))
   if (code !== 0) throw new Error(msg)
   return configOf(data)
 }
 
 /** The answer of a server, of which any part may be missing or of another type. */
-function configOf(data: unknown): ServerConfig {
-  const { content, functions, httpUrl, workflows, general } = recordOf(data)
+export function configOf(data: unknown): ServerConfig {
+  const { content, functions, httpUrl, workflows, general, demo } = recordOf(data)
   const about = (name: string) => recordOf(recordOf(functions)[name])
   return {
     content: textOf(content),
     httpUrl: textOf(httpUrl),
     functions: Object.fromEntries(functionNames(functions).map(name => [name, readFunction(about(name))])),
     workflows: recordsOf(workflows).map(readWorkflow),
+    demo: recordsOf(demo).map(({ type, url1, title1, url2, title2 }) => ({
+      type: textOf(type).replace(/2$/, ''),
+      media: [
+        { url: webAddress(url1), title: textOf(title1) },
+        ...(textOf(type).endsWith('2') ? [{ url: webAddress(url2), title: textOf(title2) }] : []),
+      ],
+    })),
     general: recordsOf(general).map(({ name, title, description, param, result }) => ({
       name: textOf(name),
       title: textOf(title, textOf(name)),
@@ -70,6 +84,9 @@ function configOf(data: unknown): ServerConfig {
     })),
   }
 }
+
+/** Empty for anything but a page or file of the web. */
+export const webAddress = (value: unknown) => (/^https?:/i.test(textOf(value)) ? textOf(value) : '')
 
 const readFunction = ({ content, param, workflows }: Record<string, unknown>): ServerFunction => ({
   content: textOf(content),

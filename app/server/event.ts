@@ -1,4 +1,5 @@
 /** What a model server reports: the progress of its calls, its end, a wish to sign in. */
+import { AppConfig } from '../../contract/config'
 import { Fault } from '../../contract/fault'
 import type { ServerEvent } from '../../contract/record'
 import { translate } from '../lang'
@@ -10,6 +11,9 @@ import type { TaskUpdates } from '../task/row'
 import { TaskService } from '../task/service'
 import { EnumServerStatus, type ServerStatus } from './record'
 import { useTaskStore } from '../task/store'
+
+/** After a reason was told, the window that it leads to opens; in milliseconds. */
+const readingTime = 2000
 
 /** Opens a page channel for one server's events and answers its name. `onEnd` hears that the server has ended. */
 export function createServerEventChannel(onEnd: (status: ServerStatus) => void): string {
@@ -32,7 +36,9 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
       case 'liveTalk':
         return void DataStorageService.add('LiveTalk', { title: data.title, content: { content: data.content } })
       case 'action':
-        if (data.type === 'LoginRequired') Dialog.tipError(data.msg || translate('common.loginRequired'))
+        if (data.type !== 'LoginRequired') return
+        Dialog.tipError(data.msg || translate('common.loginRequired'))
+        if (AppConfig.website) setTimeout(() => $mapi.user.open(), readingTime)
         return
       default:
         console.log('eventChannel.unknown', type, data)

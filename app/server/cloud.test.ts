@@ -1,0 +1,63 @@
+import '../../test/mapi'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { AppConfig } from '../../contract/config'
+import { eventually } from '../../test/eventually'
+import { startSite } from '../../test/site'
+import { singleCallKinds } from '../model/single'
+import { TaskCheck } from '../model/taskCheck'
+import { TaskService } from '../task/service'
+import { useTaskStore } from '../task/store'
+import { useServerCloudStore } from './cloud'
+import { useServerStore } from './store'
+
+const site = await startSite()
+AppConfig.apiBaseUrl = `${site.url}/api`
+afterAll(site.stop)
+Object.assign(site.answers, {
+  '/api/server/all': () => ({
+    records: [{ name: 'CloudVoice', version: '1', title: { a: 1 }, functions: { soundTts: {} }, status: 'stopped' }],
+  }),
+  '/api/velmora/task/check': () => ({}),
+  '/api/velmora/task/submit': () => ({ taskId: 't1' }),
+  '/api/velmora/task/query': () => ({ status: 'success', result: { url: `${site.url}/a.wav` } }),
+  '/a.wav': (_body: any, _request: any, response: any) => void response.end('sound'),
+})
+const server = { serverName: 'CloudVoice', serverTitle: 'Voice', serverVersion: '1' }
+const open = vi.fn(async () => {})
+
+beforeAll(async () => {
+  for (const kind of singleCallKinds) useTaskStore().register(kind.biz, kind)
+  await useServerStore().waitReady()
+  $mapi.user.open = open
+})
+
+test('a cloud model is offered and does a task like any other', async () => {
+  expect(useServerCloudStore().records).toMatchObject([
+    {
+      key: 'CloudVoice|1',
+      title: 'CloudVoice',
+      status: 'running',
+      type: 'cloud',
+      runtime: { functions: ['soundTts'] },
+    },
+  ])
+  const modelConfig = { type: 'SoundTts', text: 'hello', ttsParam: { speaker: 'ada' } }
+  const id = await TaskService.submit({ biz: 'SoundGenerate', ...server, modelConfig })
+  await eventually(async () => expect(await TaskService.get(id)).toMatchObject({ status: 'success' }))
+  expect((await TaskService.get(id))!.result.url).toContain('/hub/')
+  const [, sent] = site.asked.find(([path]) => path.endsWith('submit'))!
+  expect(sent).toMatchObject({ model: 'CloudVoice', modelConfig: { type: 'tts', text: 'hello', speaker: 'ada' } })
+}, 20_000)
+
+test('before a task is written the cloud is asked; who is not signed in is led to the account', async () => {
+  const asked = () => site.asked.filter(([path]) => path.endsWith('check')).length
+  const before = asked()
+  expect(await TaskCheck.checkForTask(server)).toBe(false)
+  expect([open.mock.calls.length, asked()]).toEqual([1, before])
+
+  await $mapi.user.save({ apiToken: 'secret', user: { id: 1 } })
+  expect(await TaskCheck.checkForTask(server)).toBe(true)
+  site.answers['/api/velmora/task/check'] = () => ({ code: 4, msg: 'No credit' })
+  expect(await TaskCheck.checkForTask(server)).toBe(false)
+  expect(open).toHaveBeenCalledTimes(1)
+})
