@@ -1,7 +1,6 @@
 /** Shows the video that the user has chosen, in a copy where the page cannot play it itself. */
 import { shallowRef } from 'vue'
 import { faultText } from '../../contract/fault'
-import { translate } from '../lang'
 import { Dialog } from '../lib/dialog'
 import { FileUtil } from '../lib/file'
 import { taskErrorMessage } from '../lib/error'
@@ -34,7 +33,7 @@ export function createPreview() {
     } catch (error) {
       if (signal.aborted) return
       preview.value = null
-      Dialog.tipError(`${translate('error.videoPreviewConvertFailed')}:${taskErrorMessage(faultText(error))}`)
+      Dialog.tipError(taskErrorMessage(faultText(error)))
     }
   }
 

@@ -48,7 +48,9 @@ const longest = 120
 
 /** Makes a template of any video, and answers its id. The video itself stays as it is. */
 export async function addVideoTemplate(name: string, path: string, watch?: Watch) {
-  const clip = await trimScaleVideo(path, { durationMax: longest }, watch)
+  // Of other kinds some cannot be played here, nor be read by models.
+  const extension = /\.mov$/i.test(path) ? 'mov' : 'mp4'
+  const clip = await trimScaleVideo(path, { durationMax: longest, extension }, watch)
   try {
     const info = await videoInfo(clip)
     return await VideoTemplateService.insert({ name, video: await $mapi.file.hubSave(clip, { cleanOld: true }), info })

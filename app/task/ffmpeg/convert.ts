@@ -17,10 +17,10 @@ import { keepPicture } from './keep'
 import { probeMedia, videoFacts, videoInfo } from './probe'
 import { makeFile, type Watch } from './run'
 
-/** Fits a video into limits, each of which 0 lifts. Times in seconds. */
+/** Fits a video into limits, each of which 0 lifts. Times in seconds. The copy is of the same kind unless told. */
 export async function trimScaleVideo(
   path: string,
-  { widthMax = 1920, heightMax = 1920, fps = 25, durationMax = -1 } = {},
+  { widthMax = 1920, heightMax = 1920, fps = 25, durationMax = -1, extension = $mapi.file.ext(path) } = {},
   watch?: Watch,
 ) {
   const source = await videoInfo(path)
@@ -32,20 +32,24 @@ export async function trimScaleVideo(
   const trim = duration < source.duration ? ['-t', String(duration)] : []
   const sound = audioFilter(...evenSound)
   const all = [...args, ...sound, ...trim, '-preset', 'ultrafast']
-  return makeFile($mapi.file.ext(path), all, { ...watch, duration }, 'error.videoProcessFailed')
+  return makeFile(extension, all, { ...watch, duration }, 'error.videoProcessFailed')
 }
 
-/** A copy that the page can play. */
-export const convertPreviewVideo = async (path: string, watch?: Watch) =>
-  makeFile(
+/** The first seconds of a video, which the page may be unable to play, for it to show them in a small frame. */
+export async function convertPreviewVideo(path: string, watch?: Watch) {
+  const { width, height } = await videoInfo(path)
+  const scale = Math.min(1, 960 / Math.max(width, height))
+  const picture = videoFilter(`scale=${evenSize(width * scale)}:${evenSize(height * scale)}`)
+  return makeFile(
     'mp4',
     [
-      ...['-i', path, ...videoFilter(...evenPicture(await videoInfo(path))), '-pix_fmt', 'yuv420p'],
+      ...['-i', path, '-t', '10', ...picture, '-pix_fmt', 'yuv420p'],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-c:a', 'aac', '-movflags', '+faststart'],
     ],
     watch,
     'error.videoPreviewConvertFailed',
   )
+}
 
 export const toWav = (path: string, { channels = 1, sampleRate = 44100, format = 'wav' } = {}, watch?: Watch) =>
   makeFile(format, ['-i', path, '-ac', String(channels), '-ar', String(sampleRate), '-f', format], watch)
