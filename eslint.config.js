@@ -25,6 +25,8 @@ const outside = [...all('shell host service/.+'), ...types('bridge')]
 /** The subjects of the pages. Each uses only those before it. */
 const subjects = 'lib task components server model voice avatar video-editor tool workflow live'.split(' ')
 
+const browserTooltip = 'The tooltip of a window is `data-tip`.'
+
 export default [
   { ignores: ['dist', 'dist-host', 'pictures', 'resources', 'coverage'] },
   ...typescript.configs.recommended,
@@ -36,6 +38,8 @@ export default [
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', caughtErrors: 'none' }],
       'vue/multi-word-component-names': 'off',
       'no-undef': 'off',
+      'vue/no-restricted-v-bind': ['error', { argument: 'title', element: '/^[a-z]/', message: browserTooltip }],
+      'vue/no-restricted-static-attribute': ['error', { key: 'title', element: '/^[a-z]/', message: browserTooltip }],
       'no-restricted-syntax': [
         'error',
         {

@@ -2,6 +2,7 @@
 import { translate, type TextKey } from '../lang'
 import { audioBufferUtil } from '../lib/audioBuffer'
 import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
+import { titleToFileName } from '../lib/file'
 
 export type SoundPromptRecord = DataStorageRecord & { content: { url: string; promptText: string } }
 
@@ -33,8 +34,9 @@ export const addSoundPrompt = (title: string, content: SoundPromptRecord['conten
 
 /** Saves the recording as a file of the user; answers null when the user cancels. */
 export async function exportSoundPrompt({ title, content }: SoundPromptRecord) {
-  const target = await $mapi.file.openSave({ defaultPath: `${title}.wav` })
+  const target = await $mapi.file.openSave({ defaultPath: titleToFileName(title ?? '', content.url) })
   if (!target) return null
-  await $mapi.file.copy(content.url, target)
+  // The dialog has asked whether another file may go.
+  await $mapi.file.copy(content.url, target, { overwrite: true })
   return translate('sound.exportSuccess')
 }
