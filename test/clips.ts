@@ -21,6 +21,12 @@ const recipes: Record<string, string[] | string> = {
   'long.mp4': [...picture('1280x720', 30), ...sound(30), ...h264],
   [`"it's" 数字人 & $(x) %d.mp4`]: [...picture('320x180'), ...sound(), ...h264],
   'green.mp4': ['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,drawbox=240:120:160:120:red:fill', ...h264],
+  'bright.mp4': [
+    ...['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,format=yuv420p', '-vf'],
+    'setparams=colorspace=smpte170m:color_primaries=bt709:color_trc=bt709,zscale=t=linear:npl=203,format=gbrpf32le,' +
+      'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=1000,format=yuv420p10le',
+    ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
+  ],
   'blue.png': ['-f', 'lavfi', '-i', 'color=blue:s=400x400', '-frames:v', '1'],
   'silent.mp4': [...picture('320x180'), ...h264],
   'sound only.mp4': sound(),

@@ -1,4 +1,7 @@
 /** What videos show that the page has drawn for: each is made in the real application, and its pixels are looked at. */
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
@@ -11,7 +14,8 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  application = await startApplication()
+  // ffmpeg reads some characters of a path in a way of its own.
+  application = await startApplication({ userData: mkdtempSync(join(tmpdir(), "it's 100%d ")) })
   page = await application.page('index')
   await page.waitForFunction('globalThis.__test')
 })
@@ -43,6 +47,11 @@ test('subtitles stand in the middle above the lower edge, from their start to th
   const text = [300, 286, 338, 322].map(edge => expect.closeTo(edge, -1))
   const seen = [0.45, 0.5, 1.5, 1.55].map(seconds => look(result.url, seconds).box('#fff'))
   expect(seen).toEqual([null, text, text, null])
+})
+
+test('a phone video in high dynamic range keeps its colours', async () => {
+  const { result } = await make('VideoSubtitle', { video: 'bright.mp4', subtitle: 'words.srt' })
+  expect(look(result.url, 0).at(5, 5)).toBe('#0f1')
 })
 
 test('a video lies on its background with a border and round corners, which it has not without one', async () => {

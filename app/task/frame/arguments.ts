@@ -53,11 +53,19 @@ function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStrea
   ].join(',')
 }
 
+/** Of the high dynamic range in which phones record. Without this it looks washed out. */
+const toneMap = [
+  'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=hable:desat=0',
+  'zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
+]
+
 /** Where a video does not tell what its colours mean, players go by its height. */
 function toBt709({ picture }: MediaStreams, scale: string) {
-  const space = picture!.color_space ?? (picture!.height < 720 ? 'smpte170m' : 'bt709')
-  const told = `setparams=colorspace=${space}`
-  return space === 'bt709' ? [told, scale] : [told, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
+  const { height, color_transfer, color_space = height < 720 ? 'smpte170m' : 'bt709' } = picture!
+  if (['smpte2084', 'arib-std-b67'].includes(color_transfer)) return [scale, ...toneMap]
+  const told = `setparams=colorspace=${color_space}`
+  if (color_space === 'bt709') return [told, scale]
+  return [told, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
 }
 
 /** Never ends. One channel is heard on both sides. */

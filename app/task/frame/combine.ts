@@ -65,7 +65,9 @@ async function savePictures({ pictures, place }: PictureClip, size: Size, save: 
       files.set(draw, await save('png', await (await canvas.convertToBlob()).arrayBuffer()))
     }
     const name = files.get(draw)!.replaceAll("'", String.raw`'\''`)
-    list.push(`file '${name}'`, `option framerate ${rate}`, `duration ${(frames / rate).toFixed(6)}`)
+    // Without the last option a "%" in the path is no character of its own.
+    list.push(`file '${name}'`, `duration ${(frames / rate).toFixed(6)}`)
+    list.push(`option framerate ${rate}`, 'option pattern_type none')
   }
   return save('txt', list.join('\n'))
 }
