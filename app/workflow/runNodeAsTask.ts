@@ -1,6 +1,7 @@
 /** A node that submits a task, and waits until it has ended or stops for the user. */
 import { translate } from '../lang'
 import type { Runner } from '../task/defineRunner'
+import { taskErrorMessage } from '../lib/error'
 import { useTaskStore } from '../task/store'
 import { TaskService } from '../task/service'
 import type { NodeRunContext, NodeRunParams, NodeRunResult } from './scheduler'
@@ -29,5 +30,5 @@ export async function runNodeAsTask<Ask>(
   if (code === 0 && data?.status === 'success') return { ...end, status: 'success', runOutputs: outputs(data) }
   if (code === 0 && data?.status === 'pause')
     return { ...end, status: 'pause', pauseByType: 'task', pauseById: String(taskId) }
-  return { ...end, status: 'error', statusMsg: msg || translate('error.taskFailed') }
+  return { ...end, status: 'error', statusMsg: taskErrorMessage(msg) || translate('error.taskFailed') }
 }
