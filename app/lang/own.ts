@@ -11,6 +11,7 @@ export const ownTexts = {
   'error.diskFull': ['The disk is full. Please free some space and try again', '磁盘空间已满，请释放空间后重试'],
   'error.downloadFailed': ['The download failed. Please check your network and try again', '下载失败，请检查网络后重试'],
   'error.emptyMedia': ['The new file has neither picture nor sound. Does the chosen part lie within the video?', '生成的文件没有画面和声音，请检查所选片段是否在视频范围内'],
+  'empty.noAvatarVideo': ['No digital human videos yet', '还没有数字人视频'],
   'error.ffmpegKilled': ['FFmpeg was ended before it had finished, perhaps because memory ran out. Please try again', 'FFmpeg 未完成就被终止，可能是内存不足，请重试'],
   'error.fileNotAllowed': ['{path} cannot be read or written: the right to do so is missing. Please choose another place', '无法读写 {path}：没有权限，请选择其他位置'],
   'error.interrupted': ['The work was interrupted. Please try again', '处理被中断，请重试'],
