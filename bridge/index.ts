@@ -164,6 +164,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       refresh: () => ask('user:refresh'),
       save: (data: unknown) => ask('user:save', data),
       getApiToken: () => ask('user:getApiToken'),
+      pay: (order: string) => ask('user:pay', order),
       getWebEnterUrl: (address: string) => ask('user:getWebEnterUrl', address),
       openWebUrl: (address: string) => ask('user:openWebUrl', address),
       apiPost: (api: string, data: unknown, option?: { throwException?: boolean }) =>

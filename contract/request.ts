@@ -191,9 +191,25 @@ export interface UserRequests {
   'user:refresh'(): void
   'user:save'(data: unknown): void
   'user:getApiToken'(): string
+  /** Opens the window in which an order of the account is paid. */
+  'user:pay'(order: string): void
   'user:getWebEnterUrl'(address: string): string
   'user:openWebUrl'(address: string): void
   'user:apiPost'(api: string, data: unknown, option?: { throwException?: boolean }): Result
+}
+
+/** One step of paying: the code that a phone reads, or how far the payment has come. */
+export interface PayCode {
+  payUrl: string
+  body: string
+  /** How long the code holds from now on. */
+  payExpireSeconds: number
+}
+
+export type PayStatus = 'WaitPay' | 'Scanned' | 'Payed' | 'Error' | 'Expired'
+
+export interface PaymentRequests {
+  'Payment.Event'(type: 'refresh' | 'watch'): PayCode | { status: PayStatus } | undefined
 }
 
 export interface MiscRequests {
@@ -260,6 +276,7 @@ export type Requests = ConfigRequests &
   WorkflowRequests &
   UserRequests &
   ViewRequests &
+  PaymentRequests &
   MiscRequests &
   UpdaterRequests &
   ServerRequests &

@@ -7,6 +7,10 @@ export const pageWindows = {
   log: { title: 'page.log.title', width: 800, height: 600, renew: true },
   /** The account in the cloud. */
   user: { title: 'nav.userCenter', width: 700, height: 500, renew: true },
+  /** An order of the account, to be paid with a phone. */
+  payment: { title: 'page.payment.title', width: 500, height: 400, resizable: false },
+  /** The permissions that the system wants to be asked for. */
+  setup: { title: 'page.setup.title', width: 800, height: 540, resizable: false },
 } as const satisfies Record<string, PageWindow>
 
 interface PageWindow {
@@ -15,6 +19,7 @@ interface PageWindow {
   /** Pixels; the user can make the window larger, not smaller. */
   width: number
   height: number
+  resizable?: false
   /** An open window that is opened again takes the new data. Without this it only comes forward. */
   renew?: boolean
 }
@@ -31,6 +36,8 @@ export interface WindowData {
     /** For the cloud's own page, such as which part of it is wanted. */
     readyParam?: Record<string, unknown>
   }
+  payment: object
+  setup: object
   /** The pages of a server for node workflows, which are no pages of ours. */
   'comfyui-view': {
     url: string

@@ -2,6 +2,7 @@
 import './app'
 import './misc'
 import './page-process'
+import './payment'
 import './server/channels'
 import './storage'
 import './updater'

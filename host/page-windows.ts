@@ -22,11 +22,11 @@ export async function openPageWindow(name: string, option: OpenOption = {}) {
 }
 
 async function openOrShow(name: WindowName, { singleton = true, parent, ...data }: OpenOption) {
-  const { renew, title, ...size } = pageWindows[name]
+  const { title, ...size } = pageWindows[name]
   const above = windowByName(parent)
   const open = runtime.windows.findLast(entry => entry.name === name)
   if (open && singleton) {
-    if (renew) {
+    if ('renew' in size) {
       open.data = data
       void callPage(open.window, 'WindowData', data)
     }

@@ -7,12 +7,13 @@ import { AppConfig } from '../contract/config'
 import { recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
-import type { UserRequests } from '../contract/request'
+import type { PayCode, PayStatus, UserRequests } from '../contract/request'
 import { send } from '../service/http'
 import { answer, ask } from './channels'
 import { broadcast } from './event'
 import { log } from './log'
 import { openPageWindow } from './page-windows'
+import { openPayment } from './payment'
 import { shell } from './services'
 import { storage } from './storage'
 
@@ -152,6 +153,16 @@ function parse(text: string): Result | null {
   }
 }
 
+/** The cloud knows the order; what it says of it goes to the window as it is. */
+async function payOrder(order: string) {
+  const ask = async (step: string) => recordOf((await CloudApiClient.post(`app_manager/pay_${step}`, { order })).data)
+  await openPayment({
+    onRefresh: async () => (await ask('code')) as PayCode,
+    onWatch: async () => (await ask('status')) as { status: PayStatus },
+    onClose: () => void UserService.refresh(),
+  })
+}
+
 answer<UserRequests>({
   'user:open': (_from, { readyParam } = {}) =>
     openPageWindow('user', { parent: 'main', ...(readyParam && { readyParam }) }),
@@ -159,6 +170,7 @@ answer<UserRequests>({
   'user:refresh': UserService.refresh,
   'user:save': (_from, data) => UserService.save(data as Partial<UserRecord>),
   'user:getApiToken': UserService.getApiToken,
+  'user:pay': (_from, order) => payOrder(order),
   'user:getWebEnterUrl': (_from, address) => UserService.webEnterUrl(address),
   'user:openWebUrl': (_from, address) => {
     // The request comes from pages of the web, too.

@@ -9,7 +9,7 @@ import { keys, openDisplay } from './display'
 import { startSite } from './site'
 
 const site = await startSite()
-addAccount(site)
+const { statuses } = addAccount(site)
 let application: Application
 let main: Page
 /** The page of the web in the account's window. */
@@ -63,6 +63,14 @@ test('who signs in there is known here and kept; signing out forgets the token',
   expect(await account()).toMatchObject({ apiToken: 'secret', user: { id: 7 } })
   const stored = join(application.userData, 'data', 'storage', 'user.json')
   expect(readFileSync(stored, 'utf8')).toContain('secret')
+
+  await view.getByRole('button', { name: 'Top up' }).click()
+  const payment = await application.page('payment')
+  await payment.getByText('¥ 42').waitFor()
+  await payment.getByText('秒内支付').waitFor()
+  statuses.push('Payed')
+  await payment.getByText('已支付').waitFor()
+  await payment.waitForEvent('close')
 
   await view.getByRole('link', { name: 'Sign out' }).click()
   await main.getByRole('button', { name: '未登录' }).waitFor()

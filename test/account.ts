@@ -13,23 +13,35 @@ const signIn = page(`
     window.__appManagerUserReady = param => document.body.append('Wanted: ' + param.page)
   </script>`)
 
+const home = page(`
+  <h1>Hello Ada</h1>
+  <button onclick="__page.ipcSendToHost('Pay', { order: 'o1' })">Top up</button>
+  <a href="/logout">Sign out</a>`)
+
 export function addAccount({ answers }: Awaited<ReturnType<typeof startSite>>) {
   let signedIn = false
-  const home: Answer = (_body, { url }) =>
-    (signedIn ||= url!.endsWith('?in')) ? page('<h1>Hello Ada</h1><a href="/logout">Sign out</a>') : signIn
+  /** The token, before the user has signed out. */
+  let token = 'secret'
+  /** How the next payments go. */
+  const statuses: string[] = []
+  const account: Answer = (_body, { url }) => ((signedIn ||= url!.endsWith('?in')) ? home : signIn)
   Object.assign(answers, {
     '/api/app_manager/user_web': (_body, _request, response) =>
       void response.writeHead(302, { location: '/app_manager/user' }).end(),
-    '/app_manager/user': home,
+    '/app_manager/user': account,
     '/login': () => signIn,
     '/logout': () => {
       signedIn = false
+      token = ''
       return page('<h1>Goodbye</h1>')
     },
     '/api/app_manager/user': (_body, { headers }) =>
-      signedIn && headers['api-token'] === 'secret'
+      headers['api-token'] === token
         ? { user: { id: 7, name: 'Ada' }, data: {}, basic: {} }
         : { code: 1001, msg: 'Signed out' },
+    '/api/app_manager/pay_code': () => ({ payUrl: 'pay:o1', body: '¥ 42', payExpireSeconds: 50 }),
+    '/api/app_manager/pay_status': () => ({ status: statuses.shift() ?? 'WaitPay' }),
     '/api/server/all': () => ({ records: [] }),
   } satisfies typeof answers)
+  return { statuses }
 }
