@@ -27,7 +27,17 @@ const stored = Object.keys(workflowTexts)
     return { key, pattern: new RegExp(`^${plain.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
   })
 
-/** A text that was stored in Chinese, perhaps with values in it and others beside it, in the page's language. */
+/** Failures are stored as the user read them, in the language of that time. */
+const failures = new Map(
+  Object.entries({ ...sharedTexts, ...pageTexts, ...ownTexts })
+    .filter(([key]) => key.startsWith('error.'))
+    .flatMap(([key, texts]) => texts.map(text => [text, key])),
+)
+
+/**
+ * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored failure, in the page's
+ * language.
+ */
 export function translateStored(text: string): string {
   const [first, ...more] = text.split(/(, ?)(?=节点 )/)
   if (more.length) return [first, ...more].map(translateStored).join('')
@@ -39,7 +49,7 @@ export function translateStored(text: string): string {
       Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateStored(value)])),
     )
   }
-  return translateText(text)
+  return translateText(failures.get(text) ?? text)
 }
 
 export function listLanguages() {

@@ -51,6 +51,7 @@ test('a page starts in the stored language and changes at once; the host follows
 
   const stored = '节点 开始: 执行错误: Error: 没有, 节点 b: 代码语法错误: {x} (节点 c)'
   expect(page.translateStored(stored)).toBe('Start: Failed: Error: 没有, b: The code cannot be read: {x} (节点 c)')
+  expect(page.translateStored('未找到记录')).toBe('Record not found')
 
   await readyAsync()
   const heard: string[] = []
@@ -58,6 +59,7 @@ test('a page starts in the stored language and changes at once; the host follows
   const change = page.changeLocale('zh-CN')
   expect(page.translate('live.service')).toBe('直播控制台')
   await change
+  expect(page.translateStored('Record not found')).toBe('未找到记录')
   expect(heard).toEqual(['zh-CN'])
   expect(page.listLanguages().find(entry => entry.active)?.label).toBe('简体中文')
 

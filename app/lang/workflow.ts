@@ -3,6 +3,10 @@
  * sorted by subject. `translateStored` shows a stored one.
  */
 const english = {
+  // What a model tells
+  '运行错误：{reason}': 'The model has failed: {reason}',
+  请在模型日志中查看错误日志: 'its log may say why',
+
   // What a run tells
   上游条件分支未激活: 'Not run: the branch that leads here was not taken',
   '上游节点未成功，无法执行': 'Cannot run: a node before it has not succeeded',

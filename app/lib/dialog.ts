@@ -4,7 +4,7 @@ import { ElMessage, ElMessageBox, type ElMessageBoxOptions } from 'element-plus'
 import { h, ref, type Ref } from 'vue'
 import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
-import { taskErrorMessage } from './error'
+import { shownError } from './error'
 
 /** Toasts stand in the empty middle of the title bar, where they cover nothing. */
 const offset = 4
@@ -38,7 +38,7 @@ export const Dialog = {
 
   /** Takes a failure as it was thrown, too. */
   tipError(error: unknown) {
-    const message = taskErrorMessage(faultText(error))
+    const message = shownError(faultText(error))
     console.error('[Dialog.tipError]', message)
     ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
   },

@@ -1,6 +1,6 @@
 /** What a user reads of a failure, whether it has just happened or stands in the record of a task. */
 import { faultText } from '../../contract/fault'
-import { translate, type TextKey } from '../lang'
+import { translate, translateStored, type TextKey } from '../lang'
 
 /** Names that stand anywhere in a text, as in "Copy.FileNotFound - /a/b.mp4". A number behind one, as in ":404", is kept. */
 const names: [name: string, key: TextKey][] = [
@@ -49,6 +49,10 @@ const systemTexts: Record<string, TextKey> = {
   ENOENT: 'error.fileNotFound',
 }
 
+/** What a page shows, also of a failure that is stored. */
+export const shownError = (error: unknown) => translateStored(taskErrorMessage(error))
+
+/** What is stored of a failure. */
 export function taskErrorMessage(error: unknown): string {
   const said = error instanceof Error ? String(error) : faultText(error)
   const text = said.replace(/^(Error: )+/, '')
