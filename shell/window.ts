@@ -79,6 +79,10 @@ export async function makeWindow(
     await handedOver
     emit('loaded')
   })
+  page.on('Inspector.targetCrashed', () => {
+    own.log('Window.PageCrashed', address)
+    window.load(address).catch(error => own.log('Window.LoadError', faultText(error)))
+  })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
   })
@@ -98,6 +102,7 @@ export async function makeWindow(
     if (ask && ${hasEdge}) (${drawEdge})(ask) }`
   // The page stands still until the last of these commands, and answers none of them before.
   const setup: [string, object?][] = [
+    ['Inspector.enable'],
     ['Page.enable'],
     ['Runtime.enable'],
     ...(isOurs ? [runFirst(source)] : pageOfWeb(options.script)),

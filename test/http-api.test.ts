@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApplication, until } from './application'
 
-test('an outside program installs a model package and has texts spoken; no model outlives the application', async () => {
+test('an outside program has texts spoken, also when the page crashes; no model outlives the application', async () => {
   const application = await startApplication()
   const inUserData = (name: string) => join(application.userData, name)
   const { post } = application
@@ -13,11 +13,14 @@ test('an outside program installs a model package and has texts spoken; no model
   let model = 0
   try {
     await post('server/install', { path: resolve('examples/espeak') })
+    const page = await application.page('index')
+    const devTools = await page.context().newCDPSession(page)
     for (const text of ['你好世界', 'Hello, world']) {
       const { status, result } = await post('server/query', { taskId: await speak('espeak', text) })
       expect(status).toBe('success')
       const { url } = result.data.data
       expect(url).toContain(inUserData('data/hub'))
+      await devTools.send('Page.crash').catch(() => {}) // the second time there is no session any more
       expect(execFileSync('ffprobe', ['-v', 'error', '-show_format', url], { encoding: 'utf8' })).toContain('wav')
     }
     expect((await post('server/log', { server: 'espeak' })).content).toContain('VelmoraRunResult')
