@@ -28,14 +28,11 @@ const openLogs = new Map<string, { path: string; handle: number }>()
 
 function writeHost(level: LogLevel, label: string, data: unknown) {
   const line = logLine(level, label, data)
-  console.log(line)
   if (append('log', line) === 'new') clean()
 }
 
 function writeApp(name: string, level: LogLevel, label: string, data: unknown) {
-  const line = logLine(level, label, data, fullLogData)
-  console.log(`[APP:${name}] - ${line}`)
-  append(name, line)
+  append(name, logLine(level, label, data, fullLogData))
 }
 
 /** Written at once, so that the lines before a crash are there; a disk that is full stops nobody. */

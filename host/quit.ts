@@ -1,12 +1,12 @@
 /** The ways in which the application ends. */
 import { spawn } from 'node:child_process'
 import { desktop } from './desktop'
-import { mainTranslateText } from './lang'
+import { mainTranslate } from './lang'
 import { log } from './log'
 import { stopPageProcesses } from './page-process'
 import { getRunningServerCount, stopAll } from './server/registry'
 import { shell } from './services'
-import { toast } from './toast'
+import { notice, toast } from './toast'
 
 export const runtimeFlags = {
   /** Set by whoever has already asked the user. */
@@ -18,9 +18,7 @@ export const runtimeFlags = {
 export function refuseWhileServersRun(): boolean {
   const count = getRunningServerCount()
   if (count > 0)
-    void toast(mainTranslateText('有 {count} 个本地模型服务正在运行，请停止后再关闭应用', { count })).catch(error =>
-      log.error('quit.toast.error', error),
-    )
+    void toast(mainTranslate('quit.serversRun', { count })).catch(error => log.error('quit.toast.error', error))
   return count > 0
 }
 
@@ -34,6 +32,17 @@ export async function forceQuit(option: { restart?: boolean } = {}) {
 export async function quit() {
   if (refuseWhileServersRun()) return
   await end()
+}
+
+/** Ends an application that cannot work, when somebody has read why; on a virtual display nobody will. */
+export async function giveUp(reason: string) {
+  log.error('GivenUp', reason)
+  console.error(reason)
+  if (!process.env.VELMORA_VIRTUAL_DISPLAY) {
+    const text = `${reason}\n${mainTranslate('quit.click')}`
+    await notice(text).catch(error => log.error('quit.notice.error', error))
+  }
+  await end(1)
 }
 
 let ending: Promise<never> | null = null

@@ -1,13 +1,14 @@
 /** Start-up in order, beside a browser that is on its way: the language, the stores, the windows, the HTTP API. */
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
-import { Fault } from '../contract/fault'
+import { Fault, faultText } from '../contract/fault'
 import { getNetworkInterfaces } from '../service/misc'
 import { endLeftovers } from '../service/leftovers'
 import { platformArch, platformName } from '../service/platform'
 import { openDesktop, type Launch } from '../shell'
 import { answerRequest } from './channels'
 import { setDesktop } from './desktop'
+import { locateFile } from './document'
 import { appEnv, packaged } from './env'
 import { report } from './error-report'
 import { broadcast } from './event'
@@ -26,6 +27,7 @@ export async function start(launch: Promise<Launch>) {
     await startAll(await launch)
   } catch (error) {
     log.error('Start.error', error instanceof Fault ? error.message : error)
+    console.error(error instanceof Fault ? error.message : error)
     process.exit(1)
   }
 }
@@ -58,19 +60,33 @@ async function startAll(launch: Launch) {
   })
   ready.catch(() => {}) // awaited below
 
-  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, file } = await core()
+  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, isEnding, giveUp, file } =
+    await core()
   await endLeftovers(appEnv.dataRoot)
-  openStores().catch(error => log.error('Stores.init.error', error))
+  const stores = openStores()
+  stores.catch(() => {}) // awaited below
 
   const desktop = await ready
   setDesktop(desktop)
-  desktop.onEnded(() => end())
+  desktop.onEnded(async complaints => {
+    if (isEnding()) return
+    log.error('Browser.ended', complaints)
+    console.error(`The browser or its display has ended, and Velmora with it. ${complaints}`)
+    await end(1)
+  })
   if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())
   desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
 
+  try {
+    await stores
+  } catch (error) {
+    const reason = faultText(error)
+    return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason }))
+  }
+  console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   void createMainWindow().catch(error => log.error('MainWindow.error', error))
   httpApi.start().then(
-    () => console.log(`HTTP API: http://127.0.0.1:${httpApi.status().port}`),
+    () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
     error => log.error('HttpServer auto-start failed', error),
   )
   desktop

@@ -57,6 +57,8 @@ async function showMeasured(window: DesktopWindow, workArea: Bounds, size: Size)
   await window.show({ focus: false })
 }
 
+const clicked = `new Promise(done => addEventListener('click', () => done(), { once: true }))`
+
 /** A toast gives way to the next one when it has been there for a second. */
 const leastTime = 1000
 const waiting: { message: string; option: ToastOption }[] = []
@@ -94,7 +96,14 @@ export async function toast(message: string, option: ToastOption = {}) {
   current.close = () => void window.destroy()
   if (gone) return current.close()
   await showMeasured(window, workArea, { width: size.width + 20, height: size.height + 20 })
-  void window.run(`new Promise(done => addEventListener('click', done, { once: true }))`).then(current.close, () => {})
+  void window.run(clicked).then(current.close, () => {})
+}
+
+/** Stays until the user has clicked it. */
+export async function notice(message: string) {
+  const { window, workArea, size } = await openSmallWindow({ status: 'error', message })
+  await showMeasured(window, workArea, { width: size.width + 20, height: size.height + 20 })
+  await window.run(clicked).catch(() => {})
 }
 
 export interface LoadingHandle {

@@ -85,18 +85,22 @@ export const CloudApiClient = {
   async post(api: string, data: unknown, option: CloudOption = {}): Promise<Result> {
     const { throwException = true, retry = 0, retryInterval = 5 } = option
     const address = addressOf(api)
+    const fail = (msg: string) => {
+      if (throwException) throw new Fault(msg)
+      return { code: 10000, msg }
+    }
+    if (!address) return fail('ResponseError')
     for (let retryTimes = 1; ; retryTimes++) {
-      const reply = address ? await attempt(address, data) : noCloud
+      const reply = await attempt(address, data)
       if ('result' in reply) {
         const { result } = reply
         if (result.code === 0 || !throwException) return result
         throw new Fault(result.msg)
       }
       const { failure, res } = reply
-      if (!address || retryTimes > retry) {
+      if (retryTimes > retry) {
         log.error('user.post.error', { api, data, res })
-        if (throwException) throw new Fault(failure)
-        return { code: 10000, msg: failure }
+        return fail(failure)
       }
       log.info('user.post.retry', { api, data, res, retryTimes })
       await wait(retryInterval * 1000)
@@ -106,8 +110,6 @@ export const CloudApiClient = {
 
 /** The cloud's answer; or the failure as callers see it, with what came instead for the log. */
 type Reply = { result: Result } | { failure: string; res: unknown }
-
-const noCloud: Reply = { failure: 'ResponseError', res: 'No cloud service is set' }
 
 function addressOf(api: string) {
   if (/^https?:/.test(api)) return api

@@ -6,19 +6,15 @@ import { config } from './config'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { send } from './event'
-import { log } from './log'
-import { end, refuseWhileServersRun, runtimeFlags } from './quit'
+import { giveUp, refuseWhileServersRun, runtimeFlags } from './quit'
 import { runtime } from './runtime'
 import { resetRunningServerCount } from './server/registry'
-import { toast } from './toast'
 
 /** The main window opens in its least size. */
 export const mainSize = { width: 1200, height: 700 }
 
 /** How long the splash stays above the main window that has just appeared. */
 const splashFarewell = 1000
-/** How long the reason is to be read before the application ends, when the main window cannot be shown. */
-const failureFarewell = 6000
 
 export const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
 
@@ -78,10 +74,8 @@ export async function createMainWindow() {
     opening = false
   })
   main.on('failed', async reason => {
-    log.error('MainWindow.load.error', reason)
     await closeSplash()
-    await toast(reason, { status: 'error', duration: failureFarewell }).catch(() => {})
-    setTimeout(end, failureFarewell, 1)
+    await giveUp(reason)
   })
 }
 

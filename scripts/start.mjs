@@ -8,7 +8,8 @@ import { virtualScreen } from './screen.mjs'
 await prepare({ build: true })
 if (!hasDisplay()) {
   const screen = await virtualScreen()
-  console.log(`No display found: running on a virtual one (${screen.env.DISPLAY}).`)
+  const { DISPLAY, XAUTHORITY } = screen.env
+  console.log(`No display found: running on a virtual one (DISPLAY=${DISPLAY} XAUTHORITY=${XAUTHORITY}).`)
   // It ends with this process; when the application starts itself again, it needs a new one.
   Object.assign(process.env, screen.env, { VELMORA_VIRTUAL_DISPLAY: screen.env.DISPLAY })
 }

@@ -3,6 +3,11 @@ import { createServer } from 'node:net'
 import { Fault } from '../contract/fault'
 import { StrUtil } from './text'
 
+/** Browsers and HTTP clients refuse to call these, since other protocols are spoken there. */
+const refused = [
+  1719, 1720, 1723, 2049, 3659, 4045, 4190, 5060, 5061, 6000, 6566, 6665, 6666, 6667, 6668, 6669, 6679, 6697, 10080,
+]
+
 const locks = new Map<number, { lockKey: string; lockTime: number }>()
 
 /** The port stays reserved for the key's owner, who has `lockSeconds` to open it. */
@@ -10,6 +15,7 @@ export async function availablePort(start: number, lockKey?: string | null, lock
   const key = lockKey || StrUtil.randomString(8)
   for (const [port, { lockTime }] of locks) if (lockTime < Date.now()) locks.delete(port)
   for (let port = start; port < 65535; port++) {
+    if (refused.includes(port)) continue
     if (!(await isPortAvailable(port, '0.0.0.0')) || !(await isPortAvailable(port, '127.0.0.1'))) continue
     const lock = locks.get(port)
     if (lock && lock.lockKey !== key) continue

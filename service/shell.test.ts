@@ -109,6 +109,7 @@ test('a port goes to one key only, and the search ends before the last port', as
   await new Promise<void>(resolve => busy.once('error', () => resolve()).listen(65534, '0.0.0.0', resolve))
   await expect(shell.availablePort(65534)).rejects.toThrow('no available port')
   busy.close()
+  expect(await shell.availablePort(10080)).toBeGreaterThan(10080)
 })
 
 test('makes a file executable and names the installation', async () => {

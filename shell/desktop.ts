@@ -150,7 +150,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
       return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions)
     },
     onAllClosed: listener => void allClosedListeners.push(listener),
-    onEnded: listener => void browser.ended.then(listener),
+    onEnded: listener => void browser.ended.then(() => listener(browser.complaints())),
     onThemeChange: listener => void themeListeners.push(listener),
     pointer: native.pointer,
     displays: keeper.displays,

@@ -193,8 +193,8 @@ export interface Desktop {
   openView(options: WebViewOptions): Promise<WebView>
   /** The last window that can take the focus has closed. */
   onAllClosed(listener: () => void): void
-  /** The browser has ended, asked or not. */
-  onEnded(listener: () => void): void
+  /** The browser has ended, asked or not; the listener gets the last it has complained about. */
+  onEnded(listener: (complaints: string) => void): void
   onThemeChange(listener: () => void): void
   pointer(): Promise<Point>
   displays(): Promise<Display[]>

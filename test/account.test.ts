@@ -1,5 +1,5 @@
 /** Walks through the account in the cloud: its window, its page of the web, and what the application learns there. */
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -76,5 +76,6 @@ test('who signs in there is known here and kept; signing out forgets the token',
   await main.getByRole('button', { name: '未登录' }).waitFor()
   expect(await account()).toMatchObject({ apiToken: '', user: { id: null } })
   expect(existsSync(stored) && readFileSync(stored, 'utf8')).not.toContain('secret')
-  expect(application.output()).not.toContain('secret')
+  const logs = join(application.userData, 'data', 'logs')
+  for (const name of readdirSync(logs)) expect(readFileSync(join(logs, name), 'utf8')).not.toContain('secret')
 })

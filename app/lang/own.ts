@@ -8,6 +8,7 @@ import type { TextRows } from './find'
 // prettier-ignore
 export const ownTexts = {
   'empty.noAvatar': ['Add a video of a person. The person will say whatever you write', '添加一段人物视频，让 TA 说出你写的每一句话'],
+  'error.databaseUnreadable': ['The database {path} cannot be read: {reason}\nNothing in it was changed. Put a sound copy in its place, or move it away to begin anew', '无法读取数据库 {path}：{reason}\n文件未作任何修改。请用完好的备份替换它，或将它移走后重新开始'],
   'error.diskFull': ['The disk is full. Please free some space and try again', '磁盘空间已满，请释放空间后重试'],
   'error.downloadFailed': ['The download failed. Please check your network and try again', '下载失败，请检查网络后重试'],
   'error.emptyMedia': ['The new file has neither picture nor sound. Does the chosen part lie within the video?', '生成的文件没有画面和声音，请检查所选片段是否在视频范围内'],
@@ -37,6 +38,8 @@ export const ownTexts = {
   'page.log.title': ['Log', '日志'],
   'page.monitor.title': ['Monitor', '监听'],
   'page.user.title': ['User Center', '用户中心'],
+  'quit.click': ['Click here to quit', '点击此处退出'],
+  'quit.serversRun': ['{count} local model services are running. Stop them before you close the application', '有 {count} 个本地模型服务正在运行，请停止后再关闭应用'],
   'setup.accessibility.desc': ['Allow Velmora to use the accessibility features of this computer', '允许 Velmora 使用本机的辅助功能'],
   'setup.accessibility.step': ['Open System Settings > Privacy & Security > Accessibility and turn on Velmora', '打开系统设置 > 隐私与安全性 > 辅助功能，开启 Velmora'],
   'setup.accessibility.title': ['Accessibility', '辅助功能'],

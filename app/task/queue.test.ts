@@ -55,6 +55,14 @@ test.concurrent.each<Case>([
   expect(task.heard.filter(type => type !== 'running')).toEqual([status])
 })
 
+test('an end that cannot be written is written as soon as it can be', async () => {
+  const writes = [fail, async (id: number) => void (await TaskService.update(id, { status: 'fail' }))]
+  const task = await submit({ runFunc: fail, failFunc: id => writes.shift()!(id) })
+  await task.ended()
+  expect(await task.row()).toMatchObject({ status: 'fail' })
+  expect(writes).toEqual([])
+})
+
 test('tasks that need the same server use it in their order, and ask it one at a time while it is busy', async () => {
   const calls: string[] = []
   const speak = (name: string, ...answers: ('retry' | 'success')[]) =>

@@ -197,7 +197,7 @@ export function createTaskQueue() {
     if (isFree && record.status === 'queue' && record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now)
       void run(record, kind)
     if (record.status === 'success') void succeed(record, kind)
-    if (record.status === 'fail') void giveUp(record, kind)
+    if (record.status === 'fail' && record.runAfter <= now) void giveUp(record, kind)
   }
 
   async function run(record: TaskQueueRecord, kind: TaskBiz) {
@@ -246,7 +246,7 @@ export function createTaskQueue() {
 
   /** Stops the record's work; the next pass lets the kind write the failure down. */
   function fail(record: TaskQueueRecord, msg: string) {
-    Object.assign(record, { status: 'fail', msg })
+    Object.assign(record, { status: 'fail', msg, runAfter: 0 })
     const attempt = attempts.get(keyOf(record))
     if (attempt?.record === record) {
       attempt.stop()
@@ -300,12 +300,14 @@ export function createTaskQueue() {
       try {
         await flushRow(record.bizId)
         await kind.failFunc(record.bizId, record.msg, record.bizParam)
+        record.status = 'delete'
       } catch (error) {
-        logError('Task.FailFunc.Error', error)
+        // The disk may be full. Until the end is written, the row says that the task runs.
+        if (!record.runAfter) logError('Task.FailFunc.Error', error)
+        record.runAfter = Date.now() + 1000
       }
-      record.status = 'delete'
     })
-    fireChange(record, 'fail')
+    if (record.status === 'delete') fireChange(record, 'fail')
   }
 
   /** While a task is being ended no other record of it moves. A cancel that came too late goes with it. */

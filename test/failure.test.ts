@@ -1,0 +1,41 @@
+/** Starts the real application where it cannot work: it says why, and ends as a failure. */
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { startApplication } from './application'
+
+const folder = mkdtempSync(join(tmpdir(), 'velmora-failure-'))
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+test('a database that cannot be read is named and left as it is', async () => {
+  const database = join(folder, 'data', 'database.db')
+  mkdirSync(join(folder, 'data'))
+  writeFileSync(database, 'no database'.repeat(1000))
+  const application = await startApplication({ userData: folder })
+  const message = await application.page('toast')
+  await message.getByText(database).waitFor()
+  const ended = once(application.host, 'exit')
+  await message.getByText(database).click()
+  expect(await ended).toEqual([1, null])
+  expect(application.output()).toContain(database)
+  expect(readFileSync(database, 'utf8')).toBe('no database'.repeat(1000))
+})
+
+test('a folder that cannot hold the data is named', async () => {
+  const userData = join(folder, 'full')
+  mkdirSync(userData)
+  writeFileSync(join(userData, 'data'), 'a file')
+  await expect(startApplication({ userData })).rejects.toThrow(`cannot keep its data in ${userData}`)
+})
+
+test('when the browser dies, the application ends as a failure', async () => {
+  const application = await startApplication()
+  await application.page('index')
+  const ended = once(application.host, 'exit')
+  const devTools = await application.browser.newBrowserCDPSession()
+  await devTools.send('Browser.crash').catch(() => {})
+  expect(await ended).toEqual([1, null])
+  expect(application.output()).toContain('The browser or its display has ended')
+})
