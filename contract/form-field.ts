@@ -6,7 +6,6 @@ import { isPlain, numberOf, recordOf, recordsOf, textOf, textsOf } from './data'
 import type { FieldOption, ParamDefinition, Speaker } from './record'
 
 const members: Record<string, (value: unknown) => unknown> = {
-  title: textOf,
   placeholder: textOf,
   hint: textOf,
   tips: textOf,
@@ -31,7 +30,7 @@ export const readFields = (value: unknown): ParamDefinition[] =>
       const known = Object.keys(members).filter(member => field[member] != null)
       const name = textOf(field.name)
       return {
-        title: name,
+        title: textOf(field.title) || name,
         ...Object.fromEntries(known.map(member => [member, members[member](field[member])])),
         name,
         type: textOf(field.type) as ParamDefinition['type'],

@@ -3,6 +3,7 @@ import type { ChildProcess, StdioOptions } from 'node:child_process'
 import { access, chmod, stat } from 'node:fs/promises'
 import { constants } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import iconv from 'iconv-lite'
 import { Fault, faultText } from '../contract/fault'
 import { endChild, endChildren, startChild } from './children'
@@ -106,6 +107,9 @@ async function resolveBinary(name: string) {
   return path
 }
 
+/** Milliseconds. */
+const infancy = 100
+
 function startProgram(log: Log, command: string | string[], option: SpawnOption): Program {
   const { cwd = process.cwd(), outputEncoding = systemEncoding, env, shell = true, onlyCodeZero, closedInput } = option
   const [commandEntry, ...args] = Array.isArray(command) ? command : parseCommandArgs(command)
@@ -114,11 +118,14 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
   const output: Record<'stdout' | 'stderr', string[]> = { stdout: [], stderr: [] }
   let stopped = false
   let child: ChildProcess | undefined
+  const begun = Date.now()
 
   const program: Program = {
     async stop(patience) {
       log.info('App.spawnShell.stop')
       stopped = true
+      // A shell that has just begun loses the signal on the way to its program.
+      await pause(Math.max(0, begun + infancy - Date.now()))
       const answer = child?.pid && (await endChild(child.pid, patience))
       if (answer) log.info('App.spawnShell.stop.taskkill', answer)
     },

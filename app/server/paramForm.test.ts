@@ -74,7 +74,7 @@ test('of the fields that a package defines only known members of the right type 
   ])
   const speaker = { name: 'polly', title: 'polly', langs: [], tags: [], cover: '', preview: '', param: [] }
   expect(read).toEqual([
-    { name: 'a', type: 'radio', title: '', options: [{ value: 1, label: '1', disabled: false }] },
+    { name: 'a', type: 'radio', title: 'a', options: [{ value: 1, label: '1', disabled: false }] },
     { name: 'b', type: 'slider', title: 'b', min: 5, max: undefined, sliderMarks: { 5: '', 7: 'seven' } },
     { name: 'c', type: 'speaker', title: 'c', speakers: [speaker] },
   ])
