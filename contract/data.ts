@@ -14,3 +14,6 @@ export const textsOf = (value: unknown) => listOf(value).filter(isPlain).map(Str
 
 export const numberOf = (value: unknown) =>
   isPlain(value) && value !== '' && isFinite(Number(value)) ? Number(value) : undefined
+
+/** Empty for anything but a page or file of the web. */
+export const webAddress = (value: unknown) => (/^https?:/i.test(textOf(value)) ? textOf(value) : '')

@@ -2,7 +2,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { AppConfig } from '../../contract/config'
-import { recordOf, textOf } from '../../contract/data'
+import { recordOf, recordsOf, textOf, textsOf, webAddress } from '../../contract/data'
 import { faultText } from '../../contract/fault'
 import { sleep } from '../lib/wait'
 import { serverContentHtml } from './label'
@@ -13,8 +13,6 @@ export interface CloudVideoTemplate {
   title: string
   cover: string
   tags: string[]
-  /** Address of the clip; only in a clip that is asked for by its id. */
-  video?: string
 }
 
 /** Longer than that nobody waits for the cloud, in milliseconds. */
@@ -68,9 +66,16 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
       records.value.find(record => record.name === name && record.version === version),
 
     async listVideoTemplates() {
-      videoTemplateRecords.value = (await post('velmora/video_template/all')).records
+      const { records } = await post('velmora/video_template/all')
+      videoTemplateRecords.value = recordsOf(records).map(({ id, title, cover, tags }) => ({
+        id,
+        title: textOf(title),
+        cover: webAddress(cover),
+        tags: textsOf(tags),
+      }))
     },
-    getVideoTemplate: async (id: number | string): Promise<CloudVideoTemplate> =>
-      (await post('velmora/video_template/get', { id })).record,
+    /** Address of the clip, or empty. */
+    getVideoTemplate: async (id: number | string): Promise<string> =>
+      webAddress(recordOf((await post('velmora/video_template/get', { id })).record).video),
   }
 })

@@ -1,5 +1,5 @@
 /** What a model server says about itself and its functions: the forms take their parameters from it. */
-import { recordOf, recordsOf, textOf } from '../../contract/data'
+import { recordOf, recordsOf, textOf, webAddress } from '../../contract/data'
 import { functionNames, readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { useServerStore } from './store'
@@ -84,9 +84,6 @@ export function configOf(data: unknown): ServerConfig {
     })),
   }
 }
-
-/** Empty for anything but a page or file of the web. */
-export const webAddress = (value: unknown) => (/^https?:/i.test(textOf(value)) ? textOf(value) : '')
 
 const readFunction = ({ content, param, workflows }: Record<string, unknown>): ServerFunction => ({
   content: textOf(content),
