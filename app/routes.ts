@@ -12,6 +12,7 @@ import {
 import type { Component } from 'vue'
 import type { TextKey } from './lang'
 import type { AreaName } from './page/home/areas'
+import { workflowIcon } from './workflow/icon'
 
 export interface AppPage {
   path: string
@@ -37,6 +38,13 @@ export const pages: AppPage[] = [
     areas: ['tool'],
     load: () => import('./tool/Tool.vue'),
   },
+  {
+    path: '/workflow',
+    entry: entry(workflowIcon, 'nav.workflow'),
+    areas: ['workflow'],
+    load: () => import('./workflow/Workflow.vue'),
+  },
+  { path: '/workflow/edit/:id', load: () => import('./workflow/Edit.vue') },
   { path: '/server', entry: entry(mdiServerOutline, 'nav.server'), load: () => import('./server/Server.vue') },
   { path: '/setting', entry: entry(mdiCogOutline, 'common.setting'), load: () => import('./setting/Setting.vue') },
 ]

@@ -10,6 +10,13 @@ export const FileUtil = {
     return withExt || !name.includes('.') ? name : name.slice(0, name.lastIndexOf('.'))
   },
 
+  /** Such as "1.5 MB"; a step is 1024. */
+  formatSize(bytes: number) {
+    const units = ['Bytes', 'KB', 'MB', 'GB']
+    const step = bytes < 1 ? 0 : Math.min(units.length - 1, Math.floor(Math.log2(bytes) / 10))
+    return `${+(bytes / 1024 ** step).toFixed(2)} ${units[step]}`
+  },
+
   /** The path that a file address names; any other text comes back as it is. */
   urlToPath(url: string) {
     if (!/^file:\/\//i.test(url)) return url

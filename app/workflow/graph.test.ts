@@ -7,7 +7,7 @@ function example() {
   const graph = open.openGraph(newDocument())
   const add = (type: string, title: string) => {
     const output = { type: 'text' as const, name: 'Text' }
-    return open.addNode(graph, { type, title, inputFields: [output], outputFields: [output] }, 0, 0)
+    return open.addNode(graph, { type, title, inputFields: [output], outputFields: [output] }, 400, 100)
   }
   const [first, second, aside] = [add('LLM', '甲(1)'), add('IfElse', '乙'), add('Variable', '丙')]
   const connect = (sourceNodeId: string, targetNodeId: string) => {

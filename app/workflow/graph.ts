@@ -4,7 +4,16 @@
  */
 import type { InjectionKey } from 'vue'
 import { ObjectUtil } from '../lib/object'
-import type { NodeAnchor, NodeField, NodeProperties, WorkflowDocument, WorkflowEdge, WorkflowNode } from './document'
+import {
+  completeDocument,
+  type NodeAnchor,
+  type NodeField,
+  type NodeProperties,
+  type WorkflowDocument,
+  type WorkflowEdge,
+  type WorkflowNode,
+} from './document'
+import { autoLayoutNodes, lacksPlaces } from './layout'
 import { rewriteNodeReferences } from './reference'
 import { schedulerRegistry } from './schedulers'
 import { buildReverseAdjacency, walk } from './walk'
@@ -24,7 +33,15 @@ export const graphKey: InjectionKey<Graph> = Symbol('graph')
 
 /** The graph holds a copy of the document. Edges without both of their nodes are left out. */
 export function openGraph(document: WorkflowDocument): Graph {
-  const { status, nodes, edges, viewPositionX = 0, viewPositionY = 0, viewScale = 1 } = ObjectUtil.clone(document)
+  const { status = 'idle', nodes, edges, ...view } = completeDocument(ObjectUtil.clone(document))
+  const { viewPositionX = 0, viewPositionY = 0, viewScale = 1 } = view
+  for (const node of nodes) {
+    node.x ??= 0
+    node.y ??= 0
+    node.properties.width ??= 240
+    node.properties.height ??= 200
+  }
+  if (lacksPlaces(nodes)) autoLayoutNodes(nodes, edges)
   const known = new Map(nodes.map(node => [node.id, node]))
   return {
     status,
@@ -94,12 +111,23 @@ interface NewNode {
 
 const anchor = (id: NodeAnchor['id']): NodeAnchor => ({ id, type: 'any' })
 
-/** Adds a node with its corner at the given point. Its title gets a number when it is taken. */
-export function addNode(graph: Graph, { type, name = type, title, ...fields }: NewNode, x: number, y: number) {
+/** With all edges to and from it. */
+export function deleteNode({ nodes, edges }: Graph, nodeId: string) {
+  nodes.delete(nodeId)
+  for (const { id, sourceNodeId, targetNodeId } of edges.values())
+    if (nodeId === sourceNodeId || nodeId === targetNodeId) edges.delete(id)
+}
+
+export function newNodeId({ nodes }: Graph, type: string, name = type) {
   const stem = name === type ? type : `${type}.${name}`
   let time = Date.now()
-  while (graph.nodes.has(`${stem}.${time}`)) time++
-  const id = `${stem}.${time}`
+  while (nodes.has(`${stem}.${time}`)) time++
+  return `${stem}.${time}`
+}
+
+/** Adds a node with its corner at the given point. Its title gets a number when it is taken. */
+export function addNode(graph: Graph, { type, name = type, title, ...fields }: NewNode, x: number, y: number) {
+  const id = newNodeId(graph, type, name)
   graph.nodes.set(id, {
     id,
     type,
@@ -134,17 +162,20 @@ export function renameNode(graph: Graph, nodeId: string, title: string): string 
   if (title === old) return
   if (!isNodeTitleAvailable(graph, nodeId, title)) return '节点名称不能重复'
   node.properties.title = title
-  for (const { type, properties } of graph.nodes.values()) {
-    const rename = <T>(value: T): T => rewriteNodeReferences(value, old, title)
-    for (const field of properties.inputFields ?? []) field.value = rename(field.value)
-    const { data } = properties
-    if (!data) continue
-    for (const name of schedulerRegistry[type]?.references ?? []) if (name in data) data[name] = rename(data[name])
-    // A variable "title.name" takes the place of the node's output.
-    if (type === 'Variable')
-      for (const row of data.variables ?? [])
-        if (row.name?.startsWith(`${old}.`)) row.name = title + row.name.slice(old.length)
-  }
+  for (const other of graph.nodes.values()) renameReferences(other, old, title)
+}
+
+/** What the node says about another one follows that one's new title. */
+export function renameReferences({ type, properties }: WorkflowNode, old: string, title: string) {
+  const rename = <T>(value: T): T => rewriteNodeReferences(value, old, title)
+  for (const field of properties.inputFields ?? []) field.value = rename(field.value)
+  const { data } = properties
+  if (!data) return
+  for (const name of schedulerRegistry[type]?.references ?? []) if (name in data) data[name] = rename(data[name])
+  // A variable "title.name" takes the place of the node's output.
+  if (type !== 'Variable') return
+  for (const row of data.variables ?? [])
+    if (row.name?.startsWith(`${old}.`)) row.name = title + row.name.slice(old.length)
 }
 
 /** Depth first. The node itself is among them only when the way leads back to it. */

@@ -11,6 +11,8 @@ import { fireChange } from './change'
 
 interface RunningEngine {
   cancel(): void
+  /** As it stands now; the row follows within a second. */
+  run: WorkflowLogRecord
   /** The engine has come to its end, which is being written down. */
   readonly isOver: boolean
   /** Kept once the row shows how the run has ended. */
@@ -19,6 +21,15 @@ interface RunningEngine {
 
 /** The runs that are at work in this page. */
 export const runningWorkflowEngines = new Map<number, RunningEngine>()
+
+/** As it stands at this moment. */
+export async function readNewestRun(workflowId: number): Promise<WorkflowLogRecord | null> {
+  const read = () => WorkflowLogService.getLatestByWorkflowId(workflowId)
+  let run = await read()
+  // It may have ended meanwhile.
+  if (run?.status === 'running' && !runningWorkflowEngines.has(run.id)) run = await read()
+  return (run && runningWorkflowEngines.get(run.id)?.run) ?? run
+}
 
 const saveInterval = 1000
 
@@ -78,6 +89,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
   const ended = engine.result().then(writer.now, error => writer.now().then(() => failRun(run, faultText(error))))
   runningWorkflowEngines.set(id, {
     cancel: engine.cancel,
+    run,
     get isOver() {
       return run.endTime > 0
     },

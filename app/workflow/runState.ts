@@ -17,7 +17,8 @@ export function overlayRunState(document: WorkflowDocument, run: WorkflowDocumen
   })
 }
 
-function withState(properties: NodeProperties, state: NodeProperties): NodeProperties {
+/** The properties with what a run has left in those of the same node. */
+export function withState(properties: NodeProperties, state: NodeProperties): NodeProperties {
   const made = new Map(state.outputFields?.map(({ name, value }) => [name, value]))
   return {
     ...properties,

@@ -1,9 +1,10 @@
 /** The areas of work that Home leads to, with what the database counts of each. */
-import { mdiBroadcast, mdiSitemapOutline, mdiToolboxOutline, mdiVideoAccount, mdiWaveform } from '@mdi/js'
+import { mdiBroadcast, mdiToolboxOutline, mdiVideoAccount, mdiWaveform } from '@mdi/js'
 import type { TextKey } from '../../lang'
 import { DataStorageService } from '../../lib/dataStorage'
 import { VideoTemplateService } from '../../avatar/template'
 import { TaskService } from '../../task/service'
+import { workflowIcon } from '../../workflow/icon'
 
 /** Figures are empty until they are counted. */
 export interface Area {
@@ -68,7 +69,7 @@ export const areas = {
   workflow: {
     title: 'home.workflow',
     text: 'home.workflowDesc',
-    icon: mdiSitemapOutline,
+    icon: workflowIcon,
     color: '#0b9a6d',
     route: '/workflow',
     figures: totalAndToday,

@@ -1,0 +1,121 @@
+/** The run that the editor follows: its state is shown at the nodes, and it can be cancelled and continued. */
+import { computed, onMounted, onUnmounted, ref, shallowRef, type ShallowRef } from 'vue'
+import { faultText } from '../../contract/fault'
+import { translate, translateStored } from '../lang'
+import { Dialog } from '../lib/dialog'
+import { ObjectUtil } from '../lib/object'
+import type { WorkflowDocument, WorkflowRunStatus } from './document'
+import { resetNodeRunState, toDocument, type Graph } from './graph'
+import { withState } from './runState'
+import type { WorkflowLogRecord } from './service'
+import { useWorkflowStore } from './store'
+import { validateWorkflow } from './validate'
+
+interface Page {
+  graph: Readonly<ShallowRef<Graph>>
+  /** Answers the workflow's id. */
+  save(): Promise<number>
+  changed(): void
+}
+
+export function useWorkflowRun({ graph, save, changed }: Page) {
+  const store = useWorkflowStore()
+  const run = shallowRef<WorkflowLogRecord>()
+  const status = ref<WorkflowRunStatus | 'canceling'>('idle')
+  /** From the moment at which the user starts it. */
+  const running = ref(false)
+
+  const statuses = computed(() => [...graph.value.nodes.values()].map(({ properties }) => properties.status))
+  const progress = computed(() => ({
+    current: statuses.value.filter(status => status === 'success' || status === 'error').length,
+    total: statuses.value.length,
+    node: [...graph.value.nodes.values()].find(({ properties }) => properties.status === 'running')?.properties.title,
+  }))
+  const canContinue = computed(() => {
+    if (!run.value || running.value) return false
+    return status.value !== 'success' || statuses.value.some(status => status !== 'success')
+  })
+
+  function follow(record?: WorkflowLogRecord) {
+    run.value = record
+    status.value = record?.status ?? 'idle'
+    running.value = status.value === 'running'
+  }
+
+  async function startRun(isContinue = false, stopNodeId?: string) {
+    if (running.value) return Dialog.tipError(translate('工作流正在执行中，请等待完成'))
+    running.value = true
+    try {
+      const workflowId = await save()
+      const document = toDocument(graph.value)
+      const { valid, errors } = await validateWorkflow(document)
+      if (!valid) {
+        running.value = false
+        return Dialog.tipError(translate('工作流校验失败: {msg}', { msg: errors.map(translateStored).join(', ') }))
+      }
+      if (!isContinue) run.value = undefined
+      run.value = await store.submit(workflowId, run.value?.id ?? 0, document, { stopNodeId })
+      status.value = 'running'
+    } catch (error) {
+      running.value = false
+      status.value = 'error'
+      Dialog.tipError(translate('工作流执行失败: {msg}', { msg: translateStored(faultText(error)) }))
+    }
+  }
+
+  async function cancelRun() {
+    if (!run.value) return Dialog.tipError(translate('当前没有运行中的工作流'))
+    if (status.value === 'canceling') return Dialog.tipError(translate('工作流取消请求已发送，请勿重复操作'))
+    const before = status.value
+    status.value = 'canceling'
+    try {
+      await store.cancel(run.value.id)
+      Dialog.tipSuccess(translate('工作流取消请求已发送，请稍后'))
+    } catch (error) {
+      if (status.value === 'canceling') status.value = before
+      Dialog.tipError(translateStored(faultText(error)))
+    }
+  }
+
+  /** The record stays among the others. */
+  function clearCurrentRun() {
+    follow()
+    resetNodeRunState(graph.value, 'start', { clearRunData: true })
+    changed()
+    Dialog.tipSuccess(translate('已清除当前运行记录'))
+  }
+
+  const isOurs = (runId: number) => runId === run.value?.id
+
+  function showNode(_workflowId: number, runId: number, document: WorkflowDocument, nodeId: string) {
+    const shown = isOurs(runId) && graph.value.nodes.get(nodeId)
+    const ran = shown && document.nodes.find(({ id }) => id === nodeId)
+    if (!ran) return
+    Object.assign(shown.properties, ObjectUtil.clone(withState(shown.properties, ran.properties)))
+    changed()
+  }
+
+  const listener: Parameters<typeof store.onChange>[0] = {
+    onNodeStatusChange: showNode,
+    onNodeDataChange: showNode,
+    onNodeFinish: showNode,
+    onStatusChange(_workflowId, runId, _document, now) {
+      if (!isOurs(runId)) return
+      running.value = now === 'running'
+      if (status.value !== 'canceling' || !running.value) status.value = now
+    },
+    onFinish(_workflowId, runId, { nodes }, success, errors) {
+      if (!isOurs(runId)) return
+      running.value = false
+      if (!success) return void Dialog.alertError(errors.map(translateStored).join('; '), translate('工作流执行失败'))
+      const waiting = nodes.find(({ properties }) => properties.status === 'pause')?.properties
+      Dialog.tipSuccess(
+        waiting ? translate('节点 {title} 暂停执行', { title: waiting.title }) : translate('工作流执行完成'),
+      )
+    },
+  }
+  onMounted(() => store.onChange(listener))
+  onUnmounted(() => store.offChange(listener))
+
+  return { run, status, running, progress, canContinue, follow, startRun, cancelRun, clearCurrentRun }
+}
