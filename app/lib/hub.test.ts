@@ -20,7 +20,10 @@ test.each<[string, definitions: { name: string; type: any }[] | null, saved: obj
   ['those that the model calls files', [{ name: 'file', type: 'file' }], { file: inHub, other: sound, text: sound }],
 ])('of a result %s are kept', async (_, definitions, saved) => {
   const result = { file: sound, parts: [{ file: sound }], other: sound, text: sound, word: 'package.json' }
-  expect(await hubSaveResultFiles(result, definitions)).toMatchObject(saved)
+  const kept = await hubSaveResultFiles(result, definitions)
+  expect(kept).toMatchObject(saved)
+  // What is named twice is there once.
+  if (!definitions) expect(kept.parts[0].file).toBe(kept.file)
 })
 
 test('a result on the web is fetched; without it its address stays', async () => {

@@ -39,11 +39,22 @@ const isFile = async (path: string) =>
 /** Fields that hold words, never a file. */
 const wordFields = ['text', 'records', 'msg', 'error', 'prompt', 'title', 'description', 'name']
 
+type Save = (value: unknown) => Promise<unknown>
+
+/** What is named several times is kept once. */
+function saveEachOnce(): Save {
+  const saved = new Map<unknown, Promise<unknown>>()
+  return value => {
+    if (!saved.has(value)) saved.set(value, hubSaveOneFile(value))
+    return saved.get(value)!
+  }
+}
+
 /** A copy in which every text that names a file, at any depth, names its copy in the hub. */
-export async function hubSaveResultDeep(result: any): Promise<any> {
-  if (Array.isArray(result)) return Promise.all(result.map(hubSaveResultDeep))
-  if (!isRecord(result)) return hubSaveOneFile(result)
-  return mapFields(result, (value, name) => (wordFields.includes(name) ? value : hubSaveResultDeep(value)))
+export async function hubSaveResultDeep(result: any, save = saveEachOnce()): Promise<any> {
+  if (Array.isArray(result)) return Promise.all(result.map(one => hubSaveResultDeep(one, save)))
+  if (!isRecord(result)) return save(result)
+  return mapFields(result, (value, name) => (wordFields.includes(name) ? value : hubSaveResultDeep(value, save)))
 }
 
 /** Saves the fields that the definitions call files; without definitions whatever looks like one. */
@@ -51,9 +62,10 @@ export async function hubSaveResultFiles(result: any, definitions?: Partial<Para
   if (!isRecord(result)) return result
   if (!definitions?.length) return hubSaveResultDeep(result)
   const files = definitions.filter(({ type }) => ['file', 'files'].includes(type as string)).map(({ name }) => name)
+  const save = saveEachOnce()
   return mapFields(result, (value, name) => {
     if (!files.includes(name)) return value
-    return Array.isArray(value) ? Promise.all(value.map(hubSaveOneFile)) : hubSaveOneFile(value)
+    return Array.isArray(value) ? Promise.all(value.map(save)) : save(value)
   })
 }
 

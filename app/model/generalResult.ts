@@ -43,7 +43,7 @@ export function readGeneralResult(result: Record<string, any>, definitions: Resu
         return { title, values: isText ? [textValue(values.map(asText).join('\n'))] : values.map(readValue) }
       })
     : [
-        { title: '', values: [...valuesOf('url'), ...valuesOf('files')].map(readValue) },
+        { title: '', values: [...new Set([...valuesOf('url'), ...valuesOf('files')])].map(readValue) },
         { title: '', values: valuesOf('text').map(textValue) },
         { title: '', values: valuesOf('records').map(record => textValue(recordOf(record).text || record)) },
       ]
