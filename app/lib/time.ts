@@ -17,6 +17,9 @@ export const TimeUtil = {
     return `${clock.join(':')}.${String(whole % 1000).padStart(3, '0')}`
   },
 
+  /** "2026-01-31 23:59:59", of milliseconds. */
+  format: (time: number) => dayjs(time).format('YYYY-MM-DD HH:mm:ss'),
+
   /** "20260131_235959", now. */
   datetimeString: () => dayjs().format('YYYYMMDD_HHmmss'),
 }
