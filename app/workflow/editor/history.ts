@@ -36,7 +36,6 @@ export function createHistory(graph: Graph) {
 
   function write(text: string) {
     const { nodes, edges }: Drawn = JSON.parse(text)
-    graph.selected.clear()
     graph.nodes.clear()
     graph.edges.clear()
     for (const { id, x, middle, properties } of nodes) {
@@ -49,6 +48,7 @@ export function createHistory(graph: Graph) {
       graph.nodes.set(id, node)
     }
     for (const edge of edges) graph.edges.set(edge.id, edge)
+    for (const id of graph.selected) if (!graph.nodes.has(id) && !graph.edges.has(id)) graph.selected.delete(id)
     present = text
   }
 
