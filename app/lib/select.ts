@@ -1,4 +1,5 @@
 /** The user chooses files and copies texts. */
+import { safeFileName } from '../../contract/file-name'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
 import { taskErrorMessage } from './error'
@@ -39,6 +40,18 @@ export async function saveFileAs(source: string, name: string) {
     // The dialog has asked whether another file may go.
     await $mapi.file.copy(file, target, { overwrite: true }).finally(() => isDistant && $mapi.file.deletes(file))
     Dialog.tipSuccess(translate('msg.fileSavedTo', { path: target }))
+  } catch (error) {
+    Dialog.tipError(translate('error.saveFileFailed', { error: taskErrorMessage(error) }))
+  }
+}
+
+/** Saves a text as a file where the user says. */
+export async function saveTextAs(text: string, name: string) {
+  try {
+    const target = await $mapi.file.openSave({ defaultPath: safeFileName(name) })
+    if (!target) return
+    await $mapi.file.write(target, text)
+    Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {
     Dialog.tipError(translate('error.saveFileFailed', { error: taskErrorMessage(error) }))
   }

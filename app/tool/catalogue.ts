@@ -6,6 +6,7 @@ import { generalModel } from '../../pages/Apps/GeneralModel/tool'
 import { imageToImage } from '../../pages/Apps/ImageToImage/tool'
 import { imageToVideo } from '../../pages/Apps/ImageToVideo/tool'
 import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
+import { soundAsr } from '../../pages/Apps/SoundAsr/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
 import { textToImage } from '../../pages/Apps/TextToImage/tool'
 import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
@@ -21,7 +22,7 @@ import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
-export const soundAppList = [audioNormal]
+export const soundAppList = [soundAsr, audioNormal]
 export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVideo]
 export const videoAppList = [
   videoBackground,

@@ -1,5 +1,5 @@
 // Makes real media with ffmpeg. A person speaks by being shown for as long as the speech lasts, with its sound.
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 
 const taskFile = process.env.VELMORA_SERVER_PLACEHOLDER_CONFIG
@@ -18,7 +18,20 @@ const h264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
 const speak = () => ({ url: ffmpeg('wav', '-f', 'lavfi', '-i', `sine=d=${Math.max(1, Math.round(text.length / 10))}`) })
 const film = file => ({ url: ffmpeg('mp4', '-loop', '1', '-t', '1', '-i', file, '-vf', 'scale=320:180', ...h264) })
 
+/** Tells when something is heard, and counts the sentences. */
+function listen() {
+  const find = ['-i', audio, '-af', 'silencedetect=n=-40dB:d=0.3', '-f', 'null', '-']
+  const output = spawnSync('ffmpeg', find, { encoding: 'utf8' }).stderr
+  const edges = [...output.matchAll(/silence_(?:start|end): ([-\d.]+)/g)].map(([, time]) => time * 1000)
+  const [hours, minutes, seconds] = output.match(/.*time=([\d:.]+)/s)[1].split(':')
+  const times = [0, ...edges, (hours * 3600 + minutes * 60 + Number(seconds)) * 1000].map(Math.round)
+  const spans = times.flatMap((start, index) => (index % 2 ? [] : [{ start, end: times[index + 1] }]))
+  const heard = spans.filter(({ start, end }) => end - start > 50)
+  return { records: heard.map((span, index) => ({ ...span, text: `This is sentence ${index + 1}.` })) }
+}
+
 const make = {
+  asr: listen,
   soundTts: speak,
   soundClone: speak,
   // With a pace of 1 the video takes as long to make as it is.
