@@ -45,10 +45,17 @@ export default defineConfig({
   root: 'app',
   base: './',
   plugins: [identity, bridge, vue(), kitStyles],
+  // Asking the browser for it takes 15 ms of the start; the router alone would, for places that nobody scrolls back to.
+  define: { sessionStorage: '({})' },
   build: {
     outDir: '../dist',
     emptyOutDir: true,
     target: 'chrome130',
+    modulePreload: {
+      polyfill: false,
+      resolveDependencies: (_file, needed, { hostType }) =>
+        hostType === 'html' ? needed : needed.filter(file => file.endsWith('.css')),
+    },
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
       input: {
@@ -57,6 +64,15 @@ export default defineConfig({
         splash: 'app/splash.html',
         toast: 'app/toast.html',
         window: 'app/window.html',
+      },
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'bridge', test: /\/bridge\//, priority: 1 },
+            { name: 'ground', test: /\/app\/(fonts|tokens)\.css/, priority: 1 },
+            { name: 'initial', tags: ['$initial'], test: /^(?!.*(\.html|\/app\/(main|window)\.ts)).*$/ },
+          ],
+        },
       },
     },
   },

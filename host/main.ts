@@ -5,7 +5,8 @@ import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { faultText } from '../contract/fault'
-import { claimInstance, launchBrowser } from '../shell'
+import { claimInstance } from '../shell/instance'
+import { launchBrowser } from '../shell/launch'
 import { appEnv } from './env'
 
 /** "~" alone or at the start of a path means the home folder. */

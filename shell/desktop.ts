@@ -1,38 +1,16 @@
-/** Starts the browser and opens windows in it. */
-import { existsSync } from 'node:fs'
-import { pathToFileURL } from 'node:url'
+/** Opens windows in the browser that is on its way, and offers what else a desktop has. */
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
-import { startBrowser, type Browser, type Session } from './browser'
+import type { Session } from './browser'
 import { startKeeper } from './keeper'
-import { plain, type Native } from './native'
+import type { Launch } from './launch'
 import { emptyPage, openEmpty } from './outside'
-import { prepareProfile } from './profile'
 import { askForFiles, askUser, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
 import { hasTray, showTray } from './tray'
 import { makeView } from './view'
-import type { Desktop, DesktopOptions, DesktopWindow, LaunchOptions, Size } from './types'
+import type { Desktop, DesktopOptions, DesktopWindow } from './types'
 import { firstAddress, frameOf, makeWindow } from './window'
-
-const flags = [
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-default-apps',
-  '--disable-domain-reliability',
-  '--disable-sync',
-  '--disable-features=Translate,MediaRouter,OptimizationHints',
-  '--no-pings',
-  '--password-store=basic',
-  // Pages read the user's media and work on while nobody sees them.
-  '--allow-file-access-from-files',
-  '--autoplay-policy=no-user-gesture-required',
-  '--disable-backgrounding-occluded-windows',
-  '--disable-background-timer-throttling',
-  '--disable-renderer-backgrounding',
-]
 
 /** A browser that hangs is ended by force after this time. */
 const longestEnd = 3000
@@ -41,36 +19,6 @@ interface CreatedPage {
   page: Session
   targetId: string
   ended: Promise<void>
-}
-
-export interface Launch {
-  browser: Browser
-  native: Native
-  splash: Size
-  /** Folder for the browser's own data. */
-  profile: string
-}
-
-/** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
-export async function launchBrowser({ splash, profile, debugPort }: LaunchOptions): Promise<Launch> {
-  prepareProfile(profile)
-
-  const onX11 = process.platform === 'linux'
-  const browser = startBrowser([
-    ...flags,
-    ...(onX11 ? ['--ozone-platform=x11'] : []),
-    // Without a graphics card the browser would search for one at every start.
-    ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
-    `--user-data-dir=${profile}`,
-    `--window-size=${splash.width},${splash.height}`,
-    `--app=${pathToFileURL(splash.page).href}`,
-  ])
-  // Connected long before the browser can have opened a window.
-  const native = onX11 ? await (await import('./x11')).connect() : plain
-  native.watch(browser.pid)
-  return { browser, native, splash, profile }
 }
 
 export async function openDesktop(launch: Launch, options: DesktopOptions): Promise<Desktop> {

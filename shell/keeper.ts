@@ -52,7 +52,9 @@ const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(asyn
 })`
 
 export async function startKeeper(browser: Browser, page: Session, onThemeChange: () => void) {
-  const loaded = new Promise<void>(resolve => page.on('Page.loadEventFired', () => resolve()))
+  const arrived = new Promise<void>(resolve =>
+    page.on('Page.frameNavigated', ({ frame }) => frame.url.startsWith('file:') && resolve()),
+  )
   page.on('Runtime.bindingCalled', onThemeChange)
   page.on('Page.javascriptDialogOpening', () => page.send('Page.handleJavaScriptDialog', { accept: false }))
   await Promise.all([
@@ -67,8 +69,8 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
     }),
   ])
   const run = (script: string) => runScript(page, script)
-  // Before its page has loaded, it opens nothing and says nothing.
-  if (!(await run(`location.protocol === 'file:' && document.readyState === 'complete'`))) await loaded
+  // Before its page has come, it opens nothing and says nothing.
+  if (!(await run(`location.protocol === 'file:'`))) await arrived
   await run(`(${settlePage})(null, {})
     addEventListener('beforeunload', event => event.preventDefault())
     matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)

@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
-import { launchBrowser, openDesktop } from './desktop'
+import { openDesktop } from './desktop'
+import { launchBrowser } from './launch'
 import type { Desktop } from './types'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-shell-'))

@@ -8,6 +8,8 @@ import type { NativeWindow } from './native'
 import type { Size } from './types'
 import { centred, drawnScript } from './window'
 
+const parsed = `new Promise(done => document.body ? done() : addEventListener('DOMContentLoaded', done))`
+
 export async function makeSplash(
   { browser, keeper, targetId, frame }: { browser: Browser; keeper: Keeper; targetId: string; frame: NativeWindow },
   className: string,
@@ -36,7 +38,7 @@ export async function makeSplash(
     async show(dark?: boolean) {
       const theme = dark === undefined ? '' : `document.documentElement.classList.toggle('dark', ${dark})`
       // Unseen, it draws nothing and costs nothing.
-      await keeper.run(`document.body.hidden = false; ${theme}; ${drawnScript}`)
+      await keeper.run(`${parsed}.then(() => { document.body.hidden = false; ${theme}; return ${drawnScript} })`)
       await frame.show({ focus: false, at })
     },
     async hide() {

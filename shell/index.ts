@@ -1,2 +1,0 @@
-export { launchBrowser, openDesktop, type Launch } from './desktop'
-export { claimInstance } from './instance'

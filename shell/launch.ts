@@ -1,0 +1,56 @@
+/** Starts the browser. It takes longest of all, so this needs no more than it must. */
+import { existsSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
+import { startBrowser, type Browser } from './browser'
+import { plain, type Native } from './native'
+import { prepareProfile } from './profile'
+import type { LaunchOptions, Size } from './types'
+
+const flags = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints',
+  '--no-pings',
+  '--password-store=basic',
+  // Pages read the user's media and work on while nobody sees them.
+  '--allow-file-access-from-files',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+]
+
+export interface Launch {
+  browser: Browser
+  native: Native
+  splash: Size
+  /** Folder for the browser's own data. */
+  profile: string
+}
+
+/** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
+export async function launchBrowser({ splash, profile, debugPort }: LaunchOptions): Promise<Launch> {
+  prepareProfile(profile)
+
+  const onX11 = process.platform === 'linux'
+  const browser = startBrowser([
+    ...flags,
+    ...(onX11 ? ['--ozone-platform=x11'] : []),
+    // Without a graphics card the browser would search for one at every start.
+    ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+    `--user-data-dir=${profile}`,
+    `--window-size=${splash.width},${splash.height}`,
+    `--app=${pathToFileURL(splash.page).href}`,
+  ])
+  // Connected long before the browser can have opened a window.
+  const native = onX11 ? await (await import('./x11')).connect() : plain
+  native.watch(browser.pid)
+  return { browser, native, splash, profile }
+}
