@@ -104,12 +104,24 @@ const benches = {
     const even =
       'loudnorm=I=-18:LRA=11:TP=-3,compand=attacks=0.3:decays=1:soft-knee=12:' +
       'points=-80/-80|-60/-50|-30/-20|-10/-8|0/-2,highpass=f=80,lowpass=f=16000,alimiter=limit=0.8'
-    const lossless = '-c:v libx264 -preset ultrafast -crf 0 -c:a aac'
+    const playable = `-c:v libx264 -preset ultrafast -crf 8 -maxrate 50M -bufsize 50M -8x8dct 1 -c:a aac -b:a 320k made.mp4`
     const tools = [
-      ['VideoSpeed', 'video', film, { speed: 2 }, `-vf setpts=PTS/2 -af atempo=2 ${lossless} made.mp4`],
-      ['AudioNormal', 'file', sound, {}, `-af ${even} -ar 48000 -q:a 0 made.mp3`],
-      ['MediaFormatConvert', 'media', film, {}, '-c:v libx264 -b:v 2000k -c:a aac -b:a 128k made.mp4'],
-      ['Ffmpeg', 'input1', film, { commands: ['-i', '{input1}', '-crf', '30', '{output1:mp4}'] }, '-crf 30 made.mp4'],
+      ['VideoSpeed', { video: film, speed: 2 }, `-i ${film} -vf setpts=PTS/2,fps=25 -af atempo=2 ${playable}`],
+      ['VideoSizeConvert', { video: film }, `-i ${film} -vf scale=1920:1080 ${playable}`],
+      ['VideoCompress', { file: film }, `-i ${film} -vf scale=1920:1080 -crf 35 made.mp4`],
+      ['VideoMerge', { videos: [film, film] }, `-i ${film} -i ${film} -lavfi [0][0:a][1][1:a]concat=a=1 ${playable}`],
+      [
+        'VideoMergeAudio',
+        { video: film, audio: sound },
+        `-i ${film} -i ${sound} -lavfi amix=duration=first -c:v copy made.mp4`,
+      ],
+      ['AudioNormal', { file: sound }, `-i ${sound} -af ${even} -ar 48000 -q:a 0 made.mp3`],
+      ['MediaFormatConvert', { media: film }, `-i ${film} -c:v libx264 -b:v 2000k -c:a aac -b:a 128k made.mp4`],
+      [
+        'Ffmpeg',
+        { input1: film, commands: '-i {input1} -crf 30 {output1:mp4}'.split(' ') },
+        `-i ${film} -crf 30 made.mp4`,
+      ],
     ]
     const open = async tool => {
       while (!globalThis.__test) await new Promise(requestAnimationFrame)
@@ -120,14 +132,15 @@ const benches = {
       const id = await __test.callAction(`${tool}.submit`, given)
       while ((await __test.getTask(id)).status !== 'success') await new Promise(go => setTimeout(go, 50))
     }
-    for (const [name, input, file, params, command] of tools) {
+    const path = given => ([film, sound].includes(given) ? join(folder, given) : given)
+    for (const [name, ask, command] of tools) {
       await inPage(open, name)
-      const given = { [input]: join(folder, file), ...params }
+      const given = JSON.parse(JSON.stringify(ask), (_, value) => path(value))
       const { tool, hand } = await best({
         tool: () => inPage(submit, [name, given]),
-        hand: () => timed(() => ffmpeg(['-i', file, ...command.split(' ')])),
+        hand: () => timed(() => ffmpeg(command.split(' '))),
       })
-      print(`${name}, ${file === film ? '30 s in 720p' : '2 min of sound'}`, tool, { 'ffmpeg by hand': hand })
+      print(`${name}, ${name === 'AudioNormal' ? '2 min of sound' : '30 s in 720p'}`, tool, { 'ffmpeg by hand': hand })
     }
   },
 

@@ -42,7 +42,8 @@ async function videoMergeExecute({ videos, transitionEffect, transitionDuration 
   }
   const effect = transitionEffect || 'fade'
   const graph = effect === 'none' ? joined(medias) : blended(medias, effect, (transitionDuration || 500) / 1000)
-  const inputs = videos.flatMap(video => ['-i', video])
+  // All of them are open from the start, and each thread of a decoder keeps frames: twenty videos took 1.6 GB.
+  const inputs = videos.flatMap(video => ['-threads', '2', '-i', video])
   const duration = medias.reduce((sum, media) => sum + videoFacts(media).duration, 0)
   const args = [...inputs, '-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...playable]
   return makeFile('mp4', args, { ...watch, duration })
