@@ -2,6 +2,8 @@
 import { generationKinds } from './model/generation'
 import { singleCallKinds } from './model/single'
 import { videoGenFlow } from './model/videoGenFlow'
+import { longTextTts } from './speech/longTextTts'
+import { subtitleTts } from './speech/subtitleTts'
 import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
@@ -22,6 +24,8 @@ export const kinds: TaskKind[] = [
   ...singleCallKinds,
   videoGenFlow,
   ...generationKinds,
+  longTextTts,
+  subtitleTts,
   audioNormal,
   videoBackground,
   videoBackgroundReplace,

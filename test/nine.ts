@@ -1,25 +1,28 @@
-/** The package that answers each model function with what its setting says, known to the pages under test. */
+/** Model packages of this folder, known to the pages under test. */
 import { resolve } from 'node:path'
 import { useServerStore } from '../app/server/store'
 
-export const nineKey = 'nine|1.0.0'
-
-export const setAnswers = (answers: Record<string, object>) => useServerStore().updateSetting(nineKey, answers)
-
-export async function addNine(answers: Record<string, object> = {}) {
+export async function addPackage(name: string, setting: object = {}) {
   const servers = useServerStore()
   await servers.waitReady()
   await servers.add({
-    key: nineKey,
-    name: 'nine',
-    title: 'Nine',
+    key: `${name}|1.0.0`,
+    name,
+    title: name[0].toUpperCase() + name.slice(1),
     version: '1.0.0',
     type: 'localDir',
     autoStart: true,
     functions: [],
-    localPath: resolve('test/packages/nine'),
+    localPath: resolve('test/packages', name),
     settings: [],
-    setting: answers,
+    setting,
     config: {},
   })
 }
+
+/** The one that answers each model function with what its setting says. */
+export const addNine = (answers: Record<string, object> = {}) => addPackage('nine', answers)
+
+export const nineKey = 'nine|1.0.0'
+
+export const setAnswers = (answers: Record<string, object>) => useServerStore().updateSetting(nineKey, answers)

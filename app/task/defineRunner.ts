@@ -23,12 +23,18 @@ interface StepInput<Ask, Job> {
   record: TaskRecord
   /** Hand it on to whatever takes long, which must end with the task. */
   watch: Required<Watch>
+  /** For what must not wait until the step is done, or is changed by the user meanwhile. */
+  change: TaskRun['change']
 }
 
 /** The answer of a step whose server is busy: it is called again a second later. */
 export const retry = Symbol('retry')
 
-type Work<Ask, Job, Left> = (input: StepInput<Ask, Job>) => Left | typeof retry | Promise<Left | typeof retry>
+/** The answer of a step that has written into its entry itself what it leaves, with `change`. */
+export const written = Symbol('written')
+
+type Answer<Left> = Left | typeof retry | typeof written
+type Work<Ask, Job, Left> = (input: StepInput<Ask, Job>) => Answer<Left> | Promise<Answer<Left>>
 
 /** Waits until the user has confirmed or changed what the step has left. */
 interface UserStep<Ask, Job, Left> {
@@ -91,22 +97,26 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     // The user's answer has moved the task on from where it waited.
     for (const entry of Object.values(job)) if (entry.status === 'pending') entry.status = 'success'
     const watch = { signal: run.signal, onProgress: run.updatePercent }
-    const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch }
-    await run.update({ ...freshStart(record), jobResult: { step: first, ...job } })
+    const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch, change: run.change }
+    const states = Object.entries(job).map(([name, { status }]) => [name, { status }])
+    await run.update({ ...freshStart(record), jobResult: { step: first, ...Object.fromEntries(states) } })
 
     for (const name of names.slice(names.indexOf(first))) {
       run.cancelCheck()
       const step = steps.get(name)!
       const isWork = typeof step === 'function'
       const next = names[names.indexOf(name) + 1] ?? 'End'
-      const save = (entry: object, step = name) =>
-        run.update({ jobResult: { step, [name]: Object.assign(job[name], entry) } })
+      const save = (entry: object, step = name) => {
+        Object.assign(job[name], entry)
+        return run.update({ jobResult: { step, [name]: entry } })
+      }
 
       if (!quiet.includes(name as keyof Job)) await save({ status: 'running' })
       fireChange({ biz, bizId: record.id }, 'running')
       const waits = !isWork && (step.type ?? record.type) === record.type
       const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined
       if (left === retry) return 'retry'
+      if (left === written) Object.assign(job[name], (await read(record.id)).jobResult[name])
       if (waits) {
         await save({ ...left, status: 'pending' })
         return 'success'

@@ -75,6 +75,21 @@ export function updateRow(id: number | string, updates: TaskUpdates, option: Upd
   })
 }
 
+/** What `change` makes of the row as it stands when its turn comes. Nothing is written when that is nothing. */
+export function changeRow(
+  id: number | string,
+  change: (row: TaskRecord) => TaskUpdates | undefined,
+  { run }: UpdateOption = {},
+) {
+  return inTurn(Number(id), async () => {
+    const row = run?.over ? null : await taskTable.get(id)
+    const updates = row && change(row)
+    if (!updates) return
+    const merged = updates.jobResult && { jobResult: mergeDeep(row.jobResult, updates.jobResult) }
+    await taskTable.update(id, { ...updates, ...merged })
+  })
+}
+
 // What comes late, or comes from work that should have stopped, must not bring an ended task back.
 
 /** From 0 to 1. */

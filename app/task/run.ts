@@ -2,7 +2,15 @@
 import { Fault } from '../../contract/fault'
 import { translate } from '../lang'
 import type { ChangeType } from './change'
-import { updateDelayAndFireChange, updatePercent, updateRow, type TaskStatus, type TaskUpdates } from './row'
+import {
+  changeRow,
+  updateDelayAndFireChange,
+  updatePercent,
+  updateRow,
+  type TaskRecord,
+  type TaskStatus,
+  type TaskUpdates,
+} from './row'
 
 /** How the task ends is for `successFunc` and `failFunc` to write. */
 export type RunUpdates = Omit<TaskUpdates, 'status'> & { status?: Exclude<TaskStatus, 'success' | 'fail'> }
@@ -15,6 +23,8 @@ export interface TaskRun {
   /** Throws once the task is to stop. Call it between steps and within long loops. */
   cancelCheck(): void
   update(updates: RunUpdates, option?: { mergeResult?: boolean }): Promise<unknown>
+  /** The same, made from what the row holds by then: the user may have changed it. */
+  change(make: (row: TaskRecord) => RunUpdates | undefined): Promise<void>
   /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
   updatePercent(percent: number): void
   updateDelayAndFireChange(updates: RunUpdates, type?: ChangeType): void
@@ -36,6 +46,7 @@ export function openRun(bizId: number, lookForCancel: () => void) {
       if (over) throw taskCancelled()
     },
     update: (updates, option) => updateRow(bizId, updates, { ...option, run }),
+    change: make => changeRow(bizId, make, { run }),
     updatePercent: percent => void updatePercent(bizId, percent, { run }),
     updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
   }

@@ -2,7 +2,7 @@
 import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
 import { useTaskStore } from './store'
-import { taskTable, TaskType, updateRow, type TaskRecord, type TaskStatus, type TaskUpdates } from './row'
+import { changeRow, taskTable, TaskType, updateRow, type TaskRecord, type TaskStatus, type TaskUpdates } from './row'
 
 export type NewTask = TaskUpdates & { biz: string }
 
@@ -101,6 +101,7 @@ export const TaskService = {
   },
 
   update: updateRow,
+  change: changeRow,
 
   /** Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. */
   async retry({ biz, id, jobResult }: TaskRecord) {

@@ -5,8 +5,10 @@ import { generalComfyUI } from '../../pages/Apps/GeneralComfyUI/tool'
 import { generalModel } from '../../pages/Apps/GeneralModel/tool'
 import { imageToImage } from '../../pages/Apps/ImageToImage/tool'
 import { imageToVideo } from '../../pages/Apps/ImageToVideo/tool'
+import { longTextTts } from '../../pages/Apps/LongTextTts/tool'
 import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
 import { soundAsr } from '../../pages/Apps/SoundAsr/tool'
+import { subtitleTts } from '../../pages/Apps/SubtitleTts/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
 import { textToImage } from '../../pages/Apps/TextToImage/tool'
 import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
@@ -22,7 +24,7 @@ import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
-export const soundAppList = [soundAsr, audioNormal]
+export const soundAppList = [soundAsr, longTextTts, subtitleTts, audioNormal]
 export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVideo]
 export const videoAppList = [
   videoBackground,

@@ -70,7 +70,7 @@ export interface ParamForm {
   /** Answers nothing when a value is not valid, after telling the user. */
   getValue(): Promise<ParamValues | undefined>
   /** Takes the values that it knows and leaves the others as they are. */
-  setValue(values: ParamValues): void
+  setValue(values: ParamValues): void | Promise<void>
 }
 
 /** The files that are chosen so far, by the names of their inputs: for forms that show what will come of them. */
@@ -82,6 +82,8 @@ export interface CardRow<Ask, Job> {
   step?: keyof Job & string
   icon: string
   label: TextKey
+  /** There is something to see while the task does the step, too. */
+  isLive?: boolean
   /** `show.ts` has what most rows show. */
   show(task: { ask: Ask; job: Job; record: TaskRecord }): VNodeChild
 }
@@ -110,7 +112,7 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   model?: ModelFormDefinition
   /** The task's title. By default it is the name of the first file. */
   taskTitle?: (ask: Ask) => string
-  card: CardRow<Ask, Job>[]
+  card: CardRow<NoInfer<Ask>, NoInfer<Job>>[]
   /** The files that can be saved when there is more than `url`: their fields in the task's result, with tooltips. */
   downloads?: Record<string, Label>
   /** The card tells how long the task has worked only until it has ended. */
@@ -120,9 +122,10 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
 /** All that is asked for beside files: as data, or in a form of the tool's own. */
 type Params<Ask, Input extends keyof Ask> =
   | { params: { [Name in Exclude<keyof Ask, Input>]: ToolParam<Ask[Name]> }; form?: undefined }
-  | { form: Component; params?: undefined }
+  | { form: Component; formFirst?: boolean; params?: undefined }
 
-export type Tool = AppCatalogueEntry & Look<any, any, any> & { params?: Record<string, ToolParam>; form?: Component }
+export type Tool = AppCatalogueEntry &
+  Look<any, any, any> & { params?: Record<string, ToolParam>; form?: Component; formFirst?: boolean }
 
 export const defineTool = <Ask, Job, Input extends keyof Ask>(
   tool: Look<Ask, Job, Input> & Params<Ask, Input>,

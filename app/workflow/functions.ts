@@ -3,7 +3,9 @@ import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
 import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
 import { imageToImageNode } from '../../pages/Apps/ImageToImage/workflow/node'
 import { imageToVideoNode } from '../../pages/Apps/ImageToVideo/workflow/node'
+import { longTextTtsNode } from '../../pages/Apps/LongTextTts/workflow/node'
 import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
+import { subtitleTtsNode } from '../../pages/Apps/SubtitleTts/workflow/node'
 import { textToImageNode } from '../../pages/Apps/TextToImage/workflow/node'
 import { textToVideoNode } from '../../pages/Apps/TextToVideo/workflow/node'
 import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
@@ -24,7 +26,9 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   ffmpegNode,
   imageToImageNode,
   imageToVideoNode,
+  longTextTtsNode,
   mediaFormatConvertNode,
+  subtitleTtsNode,
   textToImageNode,
   textToVideoNode,
   videoBackgroundNode,

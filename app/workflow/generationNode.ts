@@ -1,8 +1,7 @@
 /** The nodes in which a model makes a picture or a film from a prompt. */
 import type { TextKey } from '../lang'
-import type { ModelFormValue } from '../model/value'
-import { describeValues } from '../server/paramForm'
 import type { Runner } from '../task/defineRunner'
+import { describeModel } from './describe'
 import { defineFunctionNode } from './functionNode'
 
 interface GenerationNode {
@@ -42,12 +41,4 @@ export function defineGenerationNode({ functionName, makes, picture, ...node }: 
     },
     describe: data => describeModel(data[functionName]),
   })
-}
-
-/** The chosen server, and what it is given. */
-export function describeModel(value?: ModelFormValue) {
-  if (!value) return []
-  const { serverTitle, serverVersion, param } = value
-  const given = describeValues(param ?? {}).map(({ label, text }) => `${label} ${text}`)
-  return [...(serverTitle ? [`${serverTitle} v${serverVersion}`] : []), ...given]
 }

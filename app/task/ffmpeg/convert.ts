@@ -51,9 +51,6 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
   )
 }
 
-export const toWav = (path: string, { channels = 1, sampleRate = 44100, format = 'wav' } = {}, watch?: Watch) =>
-  makeFile(format, ['-i', path, '-ac', String(channels), '-ar', String(sampleRate), '-f', format], watch)
-
 export const toMp3 = (path: string, watch?: Watch) =>
   makeFile(
     'mp3',

@@ -1,6 +1,6 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { beatsOf, describeMedia, openClips } from '../../../test/clips'
+import { beatsOf, describeMedia, openClips, sentencesIn } from '../../../test/clips'
 import * as convert from './convert'
 import { translate } from '../../lang'
 import { mixAudioTimeline } from './mix'
@@ -70,6 +70,14 @@ test('clips are heard at their times, and faster where they are too long for the
     [4000, 6000],
   ])
   expect(describeMedia((await mixAudioTimeline([at(3000)], 3000)).output)).toBe('pcm_s16le, 5 s')
+})
+
+test('the last of many clips is heard at its time as the first is, in whatever order they come', async () => {
+  const starts = Array.from({ length: 120 }, (_, index) => 500 + index * 3001)
+  const clips = starts.map(start => ({ start, end: 0, text: '', audio: clip('song.mp3') }))
+  const { output, mergeRecords } = await mixAudioTimeline([...clips.slice(60), ...clips.slice(0, 60)], 400_000)
+  expect(mergeRecords[0].actualStart).toBe(starts[60])
+  expect(sentencesIn(output).map((time, index) => Math.abs(time - starts[index]) < 50)).toEqual(starts.map(() => true))
 })
 
 test('a probe tells the length that only the container knows, and the picture as it is shown', async () => {

@@ -1,9 +1,10 @@
 /** Speaks clips at their times: a clip that is too long for its place is played faster. */
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
-import { changeSpeed, toWav } from './convert'
+import { createPlaces } from '../../lib/places'
+import { evenSound, tempoChain } from './arguments'
 import { mediaDuration } from './probe'
-import { makeFile, type Watch } from './run'
+import { makeByGraph, type FfmpegOption, type Watch } from './run'
 
 /** Times in milliseconds. */
 export interface TimelineClip {
@@ -18,50 +19,70 @@ export interface MixRecord extends TimelineClip {
   actualEnd: number
 }
 
-/** How many clips are prepared at the same time. */
-const atOnce = 8
+interface Layer {
+  file: string
+  start: number
+  speed: number
+}
+
+/** So many paths fit on the command line of every system. */
+const mostInputs = 50
+const probes = createPlaces(8)
 
 /**
- * The clips stand in the order of their starts. One that shares its start with the next, or begins after the end, has
- * no room to be fitted into and keeps its speed. Answers a WAV file, and when each clip is really heard.
+ * A clip has room until the next one begins, or the whole ends. One without any, as of subtitles in a second language,
+ * keeps its speed. Answers a WAV file, and when each clip is really heard.
  */
-export async function mixAudioTimeline(clips: TimelineClip[], totalMs: number, watch?: Watch) {
+export async function mixAudioTimeline(clips: TimelineClip[], totalMs: number, watch: Watch = {}) {
   if (!clips.length) throw new Fault(translate('error.noAudioGenerated'))
-  const { signal } = watch ?? {}
-  const sounds: string[] = []
-  const made: string[] = []
-  const keep = (file: string) => made[made.push(file) - 1]
+  const starts = [...new Set(clips.map(({ start }) => start))].sort((one, other) => one - other)
+  const ends = new Map(starts.map((start, index) => [start, starts[index + 1] ?? totalMs]))
+  const lengths = await Promise.all(clips.map(({ audio }) => probes(() => lengthOf(audio), watch.signal)))
 
-  async function prepare(clip: TimelineClip, index: number): Promise<MixRecord> {
-    if (!clip.audio || !(await $mapi.file.exists(clip.audio)))
-      throw new Fault(`${translate('error.audioFileNotExists')}: ${clip.audio}`)
-    const length = await mediaDuration(clip.audio, true)
-    const room = (clips[index + 1]?.start ?? totalMs) - clip.start
-    const isTooLong = room > 0 && length > room
-    const fitted = isTooLong ? keep(await changeSpeed(clip.audio, { ratio: length / room }, { signal })) : clip.audio
-    sounds[index] = keep(await toWav(fitted, {}, { signal }))
-    return { ...clip, actualStart: clip.start, actualEnd: clip.start + (isTooLong ? room : length) }
-  }
+  const layers: Layer[] = []
+  const mergeRecords = clips.map((clip, index): MixRecord => {
+    const { start, audio: file } = clip
+    const length = lengths[index]
+    const room = ends.get(start)! - start
+    const heard = room > 0 ? Math.min(length, room) : length
+    layers.push({ file, start, speed: length / heard })
+    return { ...clip, actualStart: start, actualEnd: start + heard }
+  })
+  layers.sort((one, other) => one.start - other.start)
+  return { output: await mixAll(layers, totalMs, watch), mergeRecords }
+}
 
+async function lengthOf(audio: string) {
+  if (audio && (await $mapi.file.exists(audio))) return mediaDuration(audio, true)
+  throw new Fault(`${translate('error.audioFileNotExists')}: ${audio}`)
+}
+
+async function mixAll(layers: Layer[], totalMs: number, watch: Watch): Promise<string> {
+  if (layers.length <= mostInputs) return mix(layers, 0, { ...watch, duration: totalMs / 1000 })
+  const groups = Array.from({ length: Math.ceil(layers.length / mostInputs) }, (_, index) =>
+    layers.slice(index * mostInputs, (index + 1) * mostInputs),
+  )
+  const mixed: Layer[] = []
   try {
-    const mergeRecords: MixRecord[] = []
-    for (let from = 0; from < clips.length; from += atOnce) {
-      const some = clips.slice(from, from + atOnce).map((clip, index) => prepare(clip, from + index))
-      mergeRecords.push(...(await Promise.all(some)))
+    for (const group of groups) {
+      const [{ start }] = group
+      mixed.push({ file: await mix(group, start, { signal: watch.signal }), start, speed: 1 })
+      watch.onProgress?.(mixed.length / (groups.length + 1))
     }
-    // With many clips the filters are too long for a command line.
-    const script = keep(await $mapi.file.temp('txt'))
-    await $mapi.file.write(script, mixScript(clips.map(({ start }) => start)))
-    const args = [...sounds.flatMap(sound => ['-i', sound]), '-filter_complex_script', script]
-    const output = await makeFile('wav', args, { ...watch, duration: totalMs / 1000 }, 'error.audioMergeFailed')
-    return { output, mergeRecords }
+    return await mixAll(mixed, totalMs, { signal: watch.signal })
   } finally {
-    await $mapi.file.clean(made)
+    await $mapi.file.clean(mixed.map(({ file }) => file))
   }
 }
 
-function mixScript(starts: number[]) {
-  const delays = starts.map((start, index) => `[${index}:a]adelay=${start}|${start}[a${index}]`)
-  const labels = starts.map((_, index) => `[a${index}]`).join('')
-  return `${delays.join(';')};${labels}amix=inputs=${starts.length}:duration=longest:normalize=0`
+function mix(layers: Layer[], from: number, option: FfmpegOption) {
+  const labels = layers.map((_, index) => `[a${index}]`)
+  const graph = layers.map(({ start, speed }, index) => {
+    const tempo = speed === 1 ? [] : [tempoChain(speed)]
+    const filters = [...evenSound, ...tempo, 'aformat=sample_rates=44100:channel_layouts=mono']
+    return `[${index}:a:0]${filters.join(',')},adelay=${start - from}:all=1${labels[index]}`
+  })
+  const all = `${labels.join('')}amix=inputs=${layers.length}:duration=longest:normalize=0`
+  const files = layers.map(({ file }) => file)
+  return makeByGraph('wav', files, [...graph, all], [], option, 'error.audioMergeFailed')
 }

@@ -89,6 +89,25 @@ export async function makeFile(extension: string, args: string[], option: Ffmpeg
   }
 }
 
+/** The same by a filter graph, which may be too long for a command line. */
+export async function makeByGraph(
+  extension: string,
+  inputs: string[],
+  graph: string[],
+  tail: string[] = [],
+  option?: FfmpegOption,
+  failure?: TextKey,
+) {
+  const script = await $mapi.file.temp('txt')
+  await $mapi.file.write(script, graph.join(';'))
+  try {
+    const args = [...inputs.flatMap(file => ['-i', file]), '-filter_complex_script', script, ...tail]
+    return await makeFile(extension, args, option, failure)
+  } finally {
+    await $mapi.file.clean([script])
+  }
+}
+
 async function inputDuration(args: string[]) {
   const place = args.indexOf('-i') + 1
   return place ? mediaDuration(args[place]).catch(() => 0) : 0

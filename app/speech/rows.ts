@@ -1,0 +1,23 @@
+/** What the cards of tasks that speak have in common. */
+import { mdiAccountVoice } from '@mdi/js'
+import { h } from 'vue'
+import TextTruncateView from '../components/TextTruncateView.vue'
+import type { TextKey } from '../lang'
+import type { SoundGenerateFormValue } from '../model/value'
+import SoundGenerateFormViewBody from '../voice/SoundGenerateFormViewBody.vue'
+import type { Speech } from './speak'
+import SpokenTexts from './SpokenTexts.vue'
+
+export const spokenTexts = ({ job }: { job: { SoundGenerate: Speech } }) =>
+  h(SpokenTexts, { records: job.SoundGenerate.records })
+
+export const voiceRow = {
+  icon: mdiAccountVoice,
+  label: 'voice.synthesisConfig' as TextKey,
+  show: ({ ask }: { ask: { soundGenerate: SoundGenerateFormValue } }) =>
+    h(SoundGenerateFormViewBody, { data: ask.soundGenerate }),
+}
+
+/** The beginning of what they say together. */
+export const textOf = (records: { text: string }[] = []) =>
+  h(TextTruncateView, { text: records.map(({ text }) => text).join(' '), maxLength: 40, copyable: false })

@@ -1,0 +1,64 @@
+/** The step "SoundGenerate" of tasks that speak many texts with one voice. */
+import { soundGenerateCall } from '../model/call'
+import { neededServer } from '../model/server'
+import type { SoundGenerateFormValue } from '../model/value'
+import { retry, written } from '../task/defineRunner'
+import type { Watch } from '../task/ffmpeg/run'
+import type { TaskRecord } from '../task/row'
+import type { TaskRun } from '../task/run'
+import { TaskService } from '../task/service'
+
+export interface SpokenText {
+  text: string
+  /** Empty until the text is spoken. */
+  audio: string
+}
+
+export interface Speech<Spoken extends SpokenText = SpokenText> {
+  records: Spoken[]
+}
+
+interface SpeechStep {
+  ask: { soundGenerate: SoundGenerateFormValue }
+  record: TaskRecord
+  watch: Required<Watch>
+  change: TaskRun['change']
+}
+
+export const needsVoice = (bizId: number) => neededServer(bizId, 'soundGenerate')
+
+export const audiosOf = ({ records }: Speech) => (records ?? []).map(({ audio }) => audio).filter(Boolean)
+
+export const isUnspoken = ({ text, audio }: SpokenText) => !audio && !!text.trim()
+
+/** Speaks one text after the other, and keeps each at once: none is paid for twice. */
+export async function speak({ ask, record: { id, biz }, watch, change }: SpeechStep, texts: { text: string }[]) {
+  const writeRecords = (write: (records: SpokenText[]) => SpokenText[] | undefined) =>
+    change(({ jobResult }) => {
+      const records = write(jobResult.SoundGenerate.records ?? [])
+      return records && { jobResult: { SoundGenerate: { records } } }
+    })
+  await writeRecords(records => (records.length ? undefined : texts.map(one => ({ ...one, audio: '' }))))
+
+  for (;;) {
+    watch.signal.throwIfAborted()
+    // The user may have changed a text.
+    const records: SpokenText[] = (await TaskService.get(id))!.jobResult.SoundGenerate.records
+    const next = records.find(isUnspoken)
+    if (!next) return written
+    const { text } = next
+    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text)
+    if (spoken.type === 'retry') return retry
+    const audio = await $mapi.file.hubSave(spoken.url)
+    let isWanted = false
+    await writeRecords(records => {
+      const isIt = (one: SpokenText) => isUnspoken(one) && one.text === text
+      isWanted = records.some(isIt)
+      return records.map(one => (isIt(one) ? { ...one, audio } : one))
+    })
+    if (!isWanted) await $mapi.file.deletes(audio)
+    const left = records.filter(isUnspoken).length
+    // What remains at the end is to put all together.
+    watch.onProgress(1 - left / (records.length + 1))
+  }
+}

@@ -1,0 +1,42 @@
+/** Speaks a subtitle file, each cue at its time. */
+import { Fault } from '../../contract/fault'
+import { parseSrt, readSrt, type Cue } from '../lib/srt'
+import type { SoundGenerateFormValue } from '../model/value'
+import { defineRunner, type Runner } from '../task/defineRunner'
+import { mixAudioTimeline, type MixRecord } from '../task/ffmpeg/mix'
+import { audiosOf, needsVoice, speak, type Speech, type SpokenText } from './speak'
+
+interface Ask {
+  srt: string
+  soundGenerate: SoundGenerateFormValue
+}
+
+interface Job {
+  ParseSrt: { records: Cue[] }
+  SoundGenerate: Speech<Cue & SpokenText>
+  Combine: { audio: string; records: MixRecord[] }
+}
+
+export const subtitleTts: Runner<Ask, Job> = {
+  ...defineRunner<Ask, Job>({
+    biz: 'SubtitleTts',
+    steps: {
+      async ParseSrt({ ask }) {
+        const records = parseSrt(await readSrt(ask.srt))
+        if (!records.length) throw new Fault('No subtitles content')
+        return { records }
+      },
+      SoundGenerate: input => speak(input, input.job.ParseSrt.records),
+      async Combine({ job, watch: { signal } }) {
+        const { records } = job.SoundGenerate
+        const totalMs = records.reduce((last, { end }) => Math.max(last, end), 0)
+        const { output, mergeRecords } = await mixAudioTimeline(records, totalMs, { signal })
+        return { audio: output, records: mergeRecords }
+      },
+    },
+    result: ({ Combine }) => ({ url: Combine.audio }),
+    made: ({ SoundGenerate, Combine }) => [...audiosOf(SoundGenerate), Combine.audio],
+    outputs: { audio: 'url' },
+  }),
+  needs: needsVoice,
+}

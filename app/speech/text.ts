@@ -1,0 +1,81 @@
+/** Cuts texts into what is spoken at a time, and into lines of subtitles. */
+import type { Cue } from '../lib/srt'
+
+/** Lengths are counted in UTF-16 units. The full stop that each piece ends with may come on top. */
+export function splitTextBySentence(text: string, maxLength = 150): { text: string }[] {
+  const pieces: string[] = []
+  let piece = ''
+  for (const sentence of text.split(/[。！？]/).filter(part => part.trim())) {
+    if (piece.length + sentence.length > maxLength) {
+      pieces.push(piece)
+      piece = ''
+    }
+    let rest = sentence
+    while (rest.length > maxLength) {
+      const end = pieceEnd(rest, maxLength)
+      pieces.push(rest.slice(0, end))
+      rest = rest.slice(end).trimStart()
+    }
+    piece += /[.!?…]["'”’)]*\s*$/.test(rest) ? rest : `${rest}。`
+  }
+  return [...pieces, piece]
+    .map(text => text.trim())
+    .filter(Boolean)
+    .map(text => ({ text }))
+}
+
+/** Behind a Western sentence, else behind a comma or a word, and if there is neither anywhere but within a character. */
+function pieceEnd(text: string, maxLength: number) {
+  const head = text.slice(0, maxLength + 1)
+  for (const place of [/(?<=[.!?…;]["'”’)]*)\s|\n/g, /(?<=[,，、；：])(?=.)|\s/gs]) {
+    const last = [...head.matchAll(place)].at(-1)
+    if (last?.index) return last.index
+  }
+  return /[\uD800-\uDBFF]/.test(text[maxLength - 1]) ? maxLength - 1 : maxLength
+}
+
+const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0
+
+/** How much room a text takes: a Chinese character is as wide as two Latin ones. */
+const width = (text: string) => Math.ceil(count(text, /[\u4E00-\u9FFF]/g) + count(text, /[a-z\d]/gi) / 2)
+
+/** Each record becomes as many as it has lines, which share its time by their letters. */
+export function splitSubtitleLines<T extends Cue>(records: T[], { lineLimit = 30 } = {}): T[] {
+  return records.flatMap(record => {
+    const { start, end } = record
+    const lines = linesOf(record.text, lineLimit)
+    // A line of digits and signs takes time, too.
+    const shares = lines.map(line => count(line, /[\u4E00-\u9FFFa-z]/gi) || 1)
+    const all = shares.reduce((sum, share) => sum + share, 0)
+    let spoken = 0
+    const time = () => start + ((end - start) * spoken) / all
+    return lines.map((text, index) => {
+      const from = time()
+      spoken += shares[index]
+      return { ...record, start: from, end: time(), text }
+    })
+  })
+}
+
+function linesOf(text: string, limit: number) {
+  const lines: string[] = []
+  for (const part of text.split(/(?:[。！？，\s]|,(?!\d))+/).flatMap(part => cutWide(part, limit))) {
+    const line = lines.at(-1)
+    if (line !== undefined && width(line) + width(part) <= limit) lines[lines.length - 1] = `${line} ${part}`
+    else lines.push(part)
+  }
+  return lines
+}
+
+function cutWide(part: string, limit: number) {
+  const chunks: string[] = []
+  let chunk = ''
+  for (const character of part) {
+    if (width(chunk + character) > limit) {
+      chunks.push(chunk)
+      chunk = ''
+    }
+    chunk += character
+  }
+  return chunk ? [...chunks, chunk] : chunks
+}

@@ -1,0 +1,47 @@
+import { mdiSubtitlesOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
+import { spokenTexts, textOf, voiceRow } from '../../../app/speech/rows'
+import { subtitleTts as runner } from '../../../app/speech/subtitleTts'
+import { defineTool } from '../../../app/tool/defineTool'
+import { joinForms } from '../../../app/tool/joinForms'
+import { player } from '../../../app/tool/show'
+import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
+
+export const subtitleTts = defineTool({
+  runner,
+  icon: mdiSubtitlesOutline,
+  color: '#8b5cf6',
+  titleKey: 'task.subtitleToAudio',
+  descriptionKey: 'desc.subtitleToAudio',
+  page: {
+    title: 'task.subtitleToAudio',
+    description: 'app.subtitleTtsDesc',
+    guide: ['app.subtitleParseLabel', 'app.audioSynthesis'],
+  },
+  inputs: {
+    srt: {
+      icon: mdiSubtitlesOutline,
+      label: 'hint.selectSrtFile',
+      accept: ['srt'],
+      missing: 'error.pleaseSelectSubtitleFile',
+      gone: 'error.subtitleFileNotSelected',
+    },
+  },
+  form: joinForms({ soundGenerate: SoundGenerateForm }),
+  timeAtWorkOnly: true,
+  card: [
+    {
+      step: 'ParseSrt',
+      icon: mdiTextLong,
+      label: 'subtitleTts.parseSubtitle',
+      show: ({ job }) => textOf(job.ParseSrt.records),
+    },
+    { step: 'SoundGenerate', icon: mdiWaveform, label: 'subtitleTts.audioSynthesis', isLive: true, show: spokenTexts },
+    voiceRow,
+    {
+      step: 'Combine',
+      icon: mdiWaveform,
+      label: 'subtitleTts.synthesizedAudio',
+      show: ({ job }) => player(job.Combine.audio),
+    },
+  ],
+})
