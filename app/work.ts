@@ -1,6 +1,7 @@
 /** What works behind the main window's page as long as it lives: the queue of tasks, model servers, workflows. */
 import { connectTestActions } from './lib/testActions'
 import { kinds } from './kinds'
+import { useModelStore } from './provider/store'
 import { router } from './router'
 import { fieldControls } from './server/fieldControls'
 import { useServerStore } from './server/store'
@@ -17,6 +18,7 @@ connectTestActions(router.push, TaskService.get)
 Object.assign(globalThis, {
   __debug: {
     reloadServerStore: () => useServerStore().reloadRecords(),
+    reloadModelStore: () => useModelStore().init(),
     getServerRecords: () =>
       useServerStore().records.map(({ name, version, functions }) => ({ name, version, functions })),
   },

@@ -113,6 +113,11 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       write: async (name: string, value: unknown) => ask('storage:write', name, plain(value)),
     },
 
+    secret: {
+      all: (kind: string) => ask('secret:all', kind),
+      set: (kind: string, name: string, value: string) => ask('secret:set', kind, name, value),
+    },
+
     db: {
       init: () => {},
       execute: (sql: string, params: SqlValue[] = []) => ask('db:execute', sql, params),

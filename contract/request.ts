@@ -37,6 +37,14 @@ export interface StorageRequests {
   'storage:write'(name: string, value: unknown): void
 }
 
+/** Keys of the user for services. They stand in no document and no log. */
+export interface SecretRequests {
+  /** By name. Fails while they are locked. */
+  'secret:all'(kind: string): Record<string, string>
+  /** Answers once it can be read again. An empty value removes it. */
+  'secret:set'(kind: string, name: string, value: string): void
+}
+
 export interface LogRequests {
   'log:info'(label: string, data: unknown): void
   'log:error'(label: string, data: unknown): void
@@ -267,6 +275,7 @@ export interface PageRequests {
 
 export type Requests = ConfigRequests &
   StorageRequests &
+  SecretRequests &
   LogRequests &
   EventRequests &
   DbRequests &

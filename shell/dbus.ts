@@ -10,7 +10,8 @@ interface Message {
 
 export interface SessionBus {
   name: string
-  call(message: Message): Promise<any>
+  /** Answers all that the method gives. */
+  call(message: Message): Promise<any[]>
   /** Offers an object's methods and properties to others; each with its signature, methods also with their answer's. */
   offer(path: string, description: InterfaceDescription, object: object): void
   onSignal(message: Omit<Message, 'destination'>, listener: (body: any[]) => void): Promise<void>
@@ -38,8 +39,8 @@ async function connect(): Promise<SessionBus> {
   const { default: dbus } = await import('@homebridge/dbus-native')
   const bus = (dbus as any).sessionBus()
   const invoke = (message: Message) =>
-    new Promise<any>((resolve, reject) =>
-      bus.invoke(message, (error: any, answer: unknown) =>
+    new Promise<any[]>((resolve, reject) =>
+      bus.invoke(message, (error: any, ...answer: unknown[]) =>
         error ? reject(new Error(`${error.name}: ${[error.message].flat().join(' ')}`)) : resolve(answer),
       ),
     )

@@ -13,6 +13,9 @@ const offset = 4
 const readingTime = (text: string) =>
   Math.max(3000, 60 * text.length + 140 * (text.match(/\p{Script=Han}/gu)?.length ?? 0))
 
+/** An answer from outside may be a whole page. */
+const shorten = (text: string) => (text.length > 500 ? `${text.slice(0, 500)}…` : text)
+
 /** The waiting messages that are still shown, newest last. All callers of the page share them. */
 const loadings: { text: Ref<string>; close: () => void }[] = []
 
@@ -38,8 +41,9 @@ export const Dialog = {
 
   /** Takes a failure as it was thrown, too. */
   tipError(error: unknown) {
-    const message = shownError(faultText(error))
-    console.error('[Dialog.tipError]', message)
+    const whole = shownError(faultText(error))
+    console.error('[Dialog.tipError]', whole)
+    const message = shorten(whole)
     ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
   },
 

@@ -29,6 +29,8 @@ const beginnings: [text: string, key: TextKey][] = [
   ['The page process has ended', 'error.interrupted'],
   ['RecordNotFound', 'error.recordNotFound'],
   ['record not found', 'error.recordNotFound'],
+  ['SecretsLocked', 'error.secretsLocked'],
+  ['SecretsUnreadable', 'error.secretsUnreadable'],
   ['DownloadError', 'error.downloadFailed'],
   ['Could not retrieve video info', 'error.noPicture'],
   ['Invalid video info data', 'error.noPicture'],

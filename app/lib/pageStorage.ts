@@ -23,5 +23,9 @@ export const StorageUtil = {
     const value = read(key)
     return typeof value === 'number' ? value : fallback
   },
+  getText(key: string, fallback = '') {
+    const value = read(key)
+    return typeof value === 'string' ? value : fallback
+  },
   remove: (key: string) => localStorage.removeItem(key),
 }

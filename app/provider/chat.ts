@@ -1,0 +1,110 @@
+/** Asks a language model one question and waits for the whole answer. */
+import { listOf, recordOf } from '../../contract/data'
+import { Fault, faultText } from '../../contract/fault'
+import type { Result } from '../../contract/record'
+import { translate } from '../lang'
+import { isWebAddress } from '../lib/file'
+import type { ModelProvider } from './type'
+
+export interface ChatOption {
+  systemPrompt?: string | null
+  /** More members of the request; they win over ours. */
+  extra?: Record<string, unknown> | null
+}
+
+export interface ChatConfig {
+  type: string
+  modelId: string
+  apiUrl: string
+  apiHost: string
+  apiKey: string
+  signal?: AbortSignal
+  /** Milliseconds. A model on a slow machine may think for minutes. */
+  timeLimit?: number
+}
+
+export type ChatResult = Result<{ content?: string }>
+
+interface Protocol {
+  /** The address to ask, from the one that a provider or a user names. */
+  url(base: string): string
+  chat(url: string, prompt: string, option: ChatOption, config: ChatConfig): Promise<ChatResult>
+}
+
+export const chatProviderTypes: Record<string, Protocol> = { openai: { url: openAiUrl, chat: openAiChat } }
+
+const unsupported = (type: string) => `Unsupported provider type: ${type}`
+
+export const ChatClient = {
+  /** Empty where neither the provider nor the user has named an address. */
+  apiUrl(type: string, apiUrl: string, apiHost = '') {
+    const base = apiHost || apiUrl
+    if (!base) return ''
+    if (!Object.hasOwn(chatProviderTypes, type)) throw new Fault(unsupported(type))
+    return chatProviderTypes[type].url(base)
+  },
+
+  async chat(prompt: string, option: ChatOption, config: ChatConfig): Promise<ChatResult> {
+    const url = ChatClient.apiUrl(config.type, config.apiUrl, config.apiHost)
+    if (!Object.hasOwn(chatProviderTypes, config.type)) return { code: -1, msg: unsupported(config.type) }
+    if (!isWebAddress(url)) throw new Fault(translate('form.inputField', { title: translate('setting.apiUrl') }))
+    return chatProviderTypes[config.type].chat(url, prompt, option, config)
+  },
+}
+
+export const providerChatUrl = ({ type, apiUrl, data }: ModelProvider) => ChatClient.apiUrl(type, apiUrl, data.apiHost)
+
+/** A name alone is followed by the usual path, one that ends in "/" only by its end. */
+function openAiUrl(base: string) {
+  const start = base.replace(/\/chat\/completions$/, '/')
+  return `${start}${start.endsWith('/') ? '' : '/v1/'}chat/completions`
+}
+
+async function openAiChat(url: string, prompt: string, option: ChatOption, config: ChatConfig): Promise<ChatResult> {
+  const { systemPrompt, extra } = option
+  const messages = [
+    ...(systemPrompt ? [{ role: 'system', content: systemPrompt }] : []),
+    { role: 'user', content: prompt },
+  ]
+  const { response, text } = await post(url, { model: config.modelId, messages, ...extra }, config)
+  const fail = (reason: string) => new Fault(withoutKey(reason, config.apiKey))
+  if (!response.ok) throw fail(`Request failed: ${response.status}\n${text}`)
+  if (!response.headers.get('content-type')?.includes('application/json'))
+    throw fail(`Response is not json: ${response.status}\n${text}`)
+
+  const body = parse()
+  const { message } = recordOf(listOf(recordOf(body).choices)[0])
+  const content = recordOf(message).content ?? undefined
+  if (!message || (content !== undefined && typeof content !== 'string'))
+    throw fail(`Invalid response format: ${JSON.stringify(body)}`)
+  return { code: 0, msg: 'ok', data: { content } }
+
+  function parse(): unknown {
+    try {
+      return JSON.parse(text)
+    } catch (error) {
+      throw fail(`${translate('error.parseFailed')}: ${faultText(error)}`)
+    }
+  }
+}
+
+async function post(url: string, body: object, { apiKey, signal, timeLimit = 600_000 }: ChatConfig) {
+  const limit = AbortSignal.timeout(timeLimit)
+  try {
+    const response = await fetch(url, {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${apiKey}`, 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    })
+    return { response, text: await response.text() }
+  } catch (error) {
+    signal?.throwIfAborted()
+    if (limit.aborted) throw new Fault('ProcessTimeout')
+    const reason = withoutKey(faultText(error), apiKey)
+    throw new Fault(translate('error.remoteUnreachable', { address: new URL(url).origin, reason }))
+  }
+}
+
+/** Some services repeat the key that they refuse. A placeholder such as "ollama" is no secret. */
+const withoutKey = (text: string, key: string) => (key.length > 8 ? text.replaceAll(key, '***') : text)

@@ -1,0 +1,45 @@
+/** For tests: a server that speaks the protocol of language models. The model's name says how it behaves. */
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+/** A key that it refuses is repeated in the refusal, as some services do. */
+export const goodKey = 'sk-good-0123456789'
+
+const answers: Record<string, (response: ServerResponse, prompt: string) => unknown> = {
+  echo: (response, prompt) => say(response, { choices: [{ message: { content: prompt } }] }),
+  empty: response => say(response, { choices: [{ message: { role: 'assistant' } }] }),
+  blank: response => say(response, { choices: [{ message: { content: ' \n' } }] }),
+  nonsense: response => say(response, { hello: 'world' }),
+  html: response => response.setHeader('Content-Type', 'text/html').end('<h1>Welcome</h1>'),
+  half: response => response.setHeader('Content-Type', 'application/json').end('{"choices": ['),
+  poor: response => say(response, { error: { code: 'insufficient_quota' } }, 429),
+  silent: () => {},
+}
+
+function say(response: ServerResponse, body: object, status = 200) {
+  response.writeHead(status, { 'Content-Type': 'application/json; charset=utf-8' }).end(JSON.stringify(body))
+}
+
+export async function startChatServer() {
+  /** What was asked. */
+  const asked: { url: string; body: any }[] = []
+  const server = createServer(async (request, response) => {
+    const body = JSON.parse(Buffer.concat(await request.toArray()).toString() || '{}')
+    asked.push({ url: request.url!, body })
+    const key = request.headers.authorization?.replace('Bearer ', '')
+    if (key !== goodKey) return say(response, { error: { message: `Incorrect API key provided: ${key}` } }, 401)
+    const answer = answers[body.model]
+    if (!answer) return say(response, { error: { message: `No model "${body.model}"` } }, 404)
+    answer(response, body.messages.at(-1).content)
+  }).listen(0, '127.0.0.1')
+  await new Promise(ready => server.once('listening', ready))
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    asked,
+    answers,
+    stop() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
