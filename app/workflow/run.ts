@@ -31,6 +31,13 @@ export async function readNewestRun(workflowId: number): Promise<WorkflowLogReco
   return (run && runningWorkflowEngines.get(run.id)?.run) ?? run
 }
 
+/** Cancels those that are at work here, and answers when they have ended. */
+export async function endRuns(isMeant: (run: WorkflowLogRecord) => boolean) {
+  const meant = [...runningWorkflowEngines.values()].filter(({ run }) => isMeant(run))
+  for (const { cancel } of meant) cancel()
+  await Promise.allSettled(meant.map(({ ended }) => ended))
+}
+
 const saveInterval = 1000
 
 /** Writes come one after another, and as a rule once a second. */

@@ -1,12 +1,11 @@
 /** Saved workflows and their runs, as pages handle them. */
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { createdBetween, openTable } from '../lib/table'
 import { StringUtil } from '../lib/text'
 import { TimeUtil } from '../lib/time'
 import { createTurns } from '../lib/turn'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
+import { removeLeftovers } from './leftover'
 import { overlayRunState } from './runState'
-import { collectStrings } from './value'
 
 export interface WorkflowRecord {
   id: number
@@ -56,13 +55,13 @@ export const WorkflowService = {
   insert: (fields: Pick<WorkflowRecord, 'name' | 'data'>) => workflows.insert(['name', 'data'], { ...fields }),
   update: (id: number | string, fields: Partial<Pick<WorkflowRecord, 'name' | 'data'>>) =>
     inTurn(Number(id), () => workflows.update(id, { ...fields })),
-  /** With all its runs, and the files that only they name. */
+  /** With all its runs, and the tasks and files that only they name. */
   async delete(id: number) {
     const workflow = await workflows.get(id)
     const own = await runs.select('workflowId = ?', [id])
     await $mapi.db.delete(`DELETE FROM ${runs.name} WHERE workflowId = ?`, [id])
     await workflows.remove(id)
-    await removeHubFiles([workflow, ...own].flatMap(row => row?.data ?? []))
+    await removeLeftovers([workflow, ...own].flatMap(row => row?.data ?? []))
   },
   count: () => workflows.count('1', []),
 
@@ -121,11 +120,16 @@ export const WorkflowLogService = {
     )
   },
 
-  /** Files that only this run names go with it. */
+  /** The tasks and files that only this run names go with it. */
   async delete(id: number) {
     const run = await runs.get(id)
     await runs.remove(id)
-    if (run) await removeHubFiles([run.data])
+    if (!run) return
+    const others = [await workflows.get(run.workflowId), ...(await WorkflowLogService.listByWorkflowId(run.workflowId))]
+    await removeLeftovers(
+      [run.data],
+      others.flatMap(row => row?.data ?? []),
+    )
   },
 }
 
@@ -133,10 +137,3 @@ const withoutRuntime = (document: WorkflowDocument): WorkflowDocument => ({
   ...document,
   nodes: document.nodes?.map(({ properties: { runRuntime: _, ...properties }, ...node }) => ({ ...node, properties })),
 })
-
-/** Removes the files that the documents name and nothing else does. */
-async function removeHubFiles(documents: WorkflowDocument[]) {
-  const isPath = (text: string) => text.length > 4 && /[/\\].*\.[a-z\d]{2,5}$/is.test(text)
-  const files = await onlyHubFiles([...new Set(collectStrings(documents).filter(isPath))])
-  await removeUnusedFiles(files, runs.name)
-}

@@ -5,6 +5,7 @@ import { translate, translateStored } from '../lang'
 import { Dialog } from '../lib/dialog'
 import { ObjectUtil } from '../lib/object'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
+import { cancelText } from './engine'
 import { resetNodeRunState, toDocument, type Graph } from './graph'
 import { withState } from './runState'
 import type { WorkflowLogRecord } from './service'
@@ -77,12 +78,11 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
     }
   }
 
-  /** The record stays among the others. */
-  function clearCurrentRun() {
+  /** The nodes look as if there had been no run. */
+  function forget() {
     follow()
     resetNodeRunState(graph.value, 'start', { clearRunData: true })
     changed()
-    Dialog.tipSuccess(translate('已清除当前运行记录'))
   }
 
   const isOurs = (runId: number) => runId === run.value?.id
@@ -107,6 +107,7 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
     onFinish(_workflowId, runId, { nodes }, success, errors) {
       if (!isOurs(runId)) return
       running.value = false
+      if (errors[0] === cancelText) return Dialog.tipSuccess(translate(cancelText))
       if (!success) return void Dialog.alertError(errors.map(translateStored).join('; '), translate('工作流执行失败'))
       const waiting = nodes.find(({ properties }) => properties.status === 'pause')?.properties
       Dialog.tipSuccess(
@@ -117,5 +118,5 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
   onMounted(() => store.onChange(listener))
   onUnmounted(() => store.offChange(listener))
 
-  return { run, status, running, progress, canContinue, follow, startRun, cancelRun, clearCurrentRun }
+  return { run, status, running, progress, canContinue, follow, startRun, cancelRun, forget }
 }

@@ -1,0 +1,100 @@
+/** Walks through the workflow editor in the real application. */
+import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApplication, type Application } from './application'
+import { describeMedia, openClips } from './clips'
+
+const { clip, remove } = openClips()
+let application: Application
+let page: Page
+
+beforeAll(async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
+  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
+  application = await startApplication({ userData })
+  page = await application.page('index')
+  await page.waitForFunction('globalThis.__test')
+})
+afterAll(async () => {
+  await application?.stop()
+  remove()
+})
+
+const button = (name: string | RegExp, within: Page | Locator = page) => within.getByRole('button', { name })
+const node = (title: string) => page.locator('[data-node]', { has: page.locator('header', { hasText: title }) })
+
+/** Takes hold of it once it lies still: a new node finds its height first. */
+async function drag(from: Locator, x: number, y: number) {
+  await from.hover()
+  await page.mouse.down()
+  await page.mouse.move(x, y, { steps: 5 })
+  await page.mouse.up()
+}
+
+async function add(title: string, x: number, y: number) {
+  await button('Add Node').click()
+  await button(new RegExp(`^${title}`), page.getByRole('dialog')).click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await drag(node(title).locator('header b'), x, y)
+}
+
+async function lead(from: string, to: string) {
+  const { x, y } = (await node(to).boundingBox())!
+  await drag(node(from).locator('[data-port=output_default]'), x + 20, y + 20)
+}
+
+test('a workflow is drawn with the mouse, runs, and is found again with what it has made', async () => {
+  await page.getByRole('link', { name: 'Workflow' }).first().click()
+  await button('Create Workflow').first().click()
+  await add('Global Speed Change', 450, 250)
+  await page.getByPlaceholder('Text or variable').fill(clip('plain.mp4'))
+  await add('Media Format Conversion', 450, 450)
+  await button('Configure').click()
+  await button('Save', page.getByRole('dialog')).click()
+  await lead('Start', 'Global Speed Change')
+  await lead('Global Speed Change', 'Media Format Conversion')
+
+  await button(/^Run$/).click()
+  await page.getByText('The workflow has finished').waitFor()
+  await page.getByRole('link', { name: 'Workflow' }).first().click()
+  await page.getByRole('link', { name: 'New Workflow' }).click()
+  await button('Result #1').click()
+  const made = page.locator('[data-result*=MediaFormatConvert] [data-field=Value] pre').last()
+  expect(describeMedia((await made.textContent())!)).toBe('h264 320x180 + aac, 2 s')
+  await page.keyboard.press('Escape')
+})
+
+test('what is drawn during a run outlasts it, and who comes back can cancel', async () => {
+  await node('Global Speed Change').click()
+  await page.getByRole('group', { name: 'Video' }).getByRole('textbox').fill(clip('long.mp4'))
+  await button('Run Again').click()
+  await node('Global Speed Change').locator('.spinner').waitFor()
+  await node('Media Format Conversion').click()
+  await page.keyboard.press('Delete')
+  await button(/^Save$/).click()
+  await page.getByText('Saved').waitFor()
+
+  await page.getByRole('link', { name: 'Workflow' }).first().click()
+  await page.getByRole('link', { name: 'New Workflow' }).click()
+  await button(/^Cancel$/).click()
+  await page.getByText('Cancelled').waitFor()
+  await button('Continue #2').waitFor()
+  expect(await page.locator('[data-node]').count()).toBe(2)
+})
+
+test('a deleted workflow takes its runs and their files along', async () => {
+  const files = await page.evaluate(async () => {
+    const rows = await $mapi.db.select('SELECT result FROM data_task')
+    return rows.flatMap(({ result }) => JSON.parse(result || '{}').url ?? [])
+  })
+  expect(files.length).toBeGreaterThan(0)
+  await page.getByRole('link', { name: 'Workflow' }).first().click()
+  await button('Delete').click()
+  await button('Confirm').click()
+  await page.getByText('No workflows').waitFor()
+  expect(await page.evaluate(() => $mapi.db.select('SELECT id FROM workflow_log'))).toEqual([])
+  expect(files.filter(existsSync)).toEqual([])
+})
