@@ -108,7 +108,7 @@ const benches = {
     const tools = [
       ['VideoSpeed', { video: film, speed: 2 }, `-i ${film} -vf setpts=PTS/2,fps=25 -af atempo=2 ${playable}`],
       ['VideoSizeConvert', { video: film }, `-i ${film} -vf scale=1920:1080 ${playable}`],
-      ['VideoCompress', { file: film }, `-i ${film} -vf scale=1920:1080 -crf 35 made.mp4`],
+      ['VideoCompress', { file: film, resolution: '1280x720' }, `-i ${film} -crf 35 made.mp4`],
       ['VideoMerge', { videos: [film, film] }, `-i ${film} -i ${film} -lavfi [0][0:a][1][1:a]concat=a=1 ${playable}`],
       [
         'VideoMergeAudio',

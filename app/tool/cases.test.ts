@@ -39,5 +39,12 @@ test('a command of the user makes its files anew when it runs again, and tells w
   await TaskService.update(id, { status: 'queue', jobResult: { step: 'Execute' } })
   await useTaskStore().dispatch('Ffmpeg', id)
   expect(await make('Ffmpeg', { taskId: id })).toMatch(/, 2 s/)
-  expect(await make('Ffmpeg', { commands })).toMatch(/^FFmpeg error \(code 1\): /)
+
+  const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
+  const before = await countFiles()
+  const broken = [...commands, '-map', '0:9', '{output2:mp3}']
+  expect(await make('Ffmpeg', { input1: clip('plain.mp4'), commands: broken })).toMatch(
+    /^FFmpeg error \(code 1\): Stream map '0:9' matches no streams/,
+  )
+  expect(await countFiles()).toBe(before)
 })
