@@ -105,7 +105,24 @@ const benches = {
       'loudnorm=I=-18:LRA=11:TP=-3,compand=attacks=0.3:decays=1:soft-knee=12:' +
       'points=-80/-80|-60/-50|-30/-20|-10/-8|0/-2,highpass=f=80,lowpass=f=16000,alimiter=limit=0.8'
     const playable = `-c:v libx264 -preset ultrafast -crf 8 -maxrate 50M -bufsize 50M -8x8dct 1 -c:a aac -b:a 320k made.mp4`
+    const [image, subtitle] = ['ground.png', 'words.srt'].map(name => join(folder, name))
+    ffmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=1920x1080', '-frames:v', '1', image])
+    writeFileSync(subtitle, '1\n00:00:00,000 --> 00:00:20,000\nWords')
+    const steady = 'fps=30:round=up,tpad=stop_mode=clone:stop=-1'
+    const video = `[0:v]${steady}`
+    const over = 'scale=out_color_matrix=bt709,format=yuva420p'
+    const compose = graph =>
+      `-i ${film} -i ${image} -filter_complex ${graph}=format=yuv420,trim=end_frame=901[o] -map [o] -map 0:a -c:a aac ` +
+      '-c:v libx264 -preset veryfast -profile:v baseline -b:v 5M -g 90 -sc_threshold 0 -pix_fmt yuv420p made.mp4'
+    const subtitled = `${video}[v];[1]crop=1280:120,${over}[p];[v][p]overlay`
+    const framed = `color=black:1920x1080:30[c];${video},scale=1728:972[v];[c][v]overlay[b];[1]${over}[p];[b][p]overlay`
+    const keyed =
+      `${video},format=rgba,colorkey=0x00ff00:0.3:0.1,${over}[k];` +
+      `[1]scale=1280:720:out_color_matrix=bt709,format=yuv420p,${steady}[b];[b][k]overlay`
     const tools = [
+      ['VideoSubtitle', { video: film, subtitle }, compose(subtitled)],
+      ['VideoBackground', { video: film, image }, compose(framed)],
+      ['VideoBackgroundReplace', { video: film, image }, compose(keyed)],
       ['VideoSpeed', { video: film, speed: 2 }, `-i ${film} -vf setpts=PTS/2,fps=25 -af atempo=2 ${playable}`],
       ['VideoSizeConvert', { video: film }, `-i ${film} -vf scale=1920:1080 ${playable}`],
       ['VideoCompress', { file: film, resolution: '1280x720' }, `-i ${film} -crf 35 made.mp4`],

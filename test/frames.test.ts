@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
 import { expected, toolCases, withClips } from './cases'
-import { describeMedia, look, openClips } from './clips'
+import { beatsOf, describeMedia, look, openClips } from './clips'
 import { endedTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
@@ -82,4 +82,10 @@ test('the green behind a video gives way to the picture, and nothing else does',
   expect(await colors({ imageMode: 'cover' })).toEqual(['#00f', '#00f', '#f00'])
   expect(await colors({ imageMode: 'contain' })).toEqual(['#000', '#000', '#f00'])
   expect(await colors({ keyColor: '#f00' })).toEqual(['#0f0', '#0f0', '#00f'])
+})
+
+test('sound and picture stay together, also where a player is told to skip some of both', async () => {
+  const { result } = await make('VideoBackgroundReplace', { video: 'trimmed.mp4', image: 'blue.png' })
+  const { seen, heard } = beatsOf(result.url)
+  expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
 })

@@ -1,6 +1,8 @@
 /** What ffmpeg is told to make of a combination. */
+import { evenSound } from '../ffmpeg/arguments'
 import { audioFacts, videoFacts, type MediaStreams } from '../ffmpeg/probe'
 import type { FrameClip, Rect, Size } from './clip'
+import { fromRgb } from './color'
 
 /** Frames a second of every output. */
 export const rate = 30
@@ -46,9 +48,7 @@ function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStrea
   return [
     // For each output time the frame that is shown then, whatever the source's rate; the last one stays.
     ...(isGround || 'video' in clip ? [`fps=${rate}:round=up:start_time=0`, 'tpad=stop_mode=clone:stop=-1'] : []),
-    ...('video' in clip ? [...toBt709(film, `scale=${width}:${height}`), ...(clip.filters ?? [])] : []),
-    // What is RGB by now shifts its colours without this.
-    'scale=out_color_matrix=bt709',
+    ...('video' in clip ? [...toBt709(film, `scale=${width}:${height}`), ...(clip.filters ?? [])] : [fromRgb]),
     `format=${isGround ? 'yuv420p' : 'yuva420p'}`,
   ].join(',')
 }
@@ -72,5 +72,5 @@ function toBt709({ picture }: MediaStreams, scale: string) {
 function soundSource({ sound }: MediaStreams, clips: FrameClip[]) {
   if (!sound) return 'anullsrc=r=48000:cl=stereo'
   const both = sound.channels === 1 ? ',pan=stereo|c0=c0|c1=c0' : ''
-  return `[${clips.findIndex(clip => 'video' in clip)}:${sound.index}]aresample=48000:async=1:first_pts=0${both},apad`
+  return `[${clips.findIndex(clip => 'video' in clip)}:${sound.index}]${evenSound.join(',')}${both},apad`
 }
