@@ -166,10 +166,32 @@ const benches = {
     const { draw, variables } = await load('app/workflow/fixture.ts')
     const names = Array.from({ length: 200 }, (_, i) => `node${i}`)
     const nodes = names.map((name, i) => [name, variables({ [name]: `\${${names[i - 1] ?? 'start.n'}}+` })])
-    const { run } = await best({
-      run: () => timed(createWorkflowEngine(draw(Object.fromEntries(nodes), ['start', ...names].join(' '))).result),
-    })
+    const drawn = () => draw(Object.fromEntries(nodes), ['start', ...names].join(' '))
+    const { run } = await best({ run: () => timed(createWorkflowEngine(drawn()).result) })
     print('Workflow of 200 nodes that only set a value', run)
+
+    const open = async data => {
+      await __test.callAction('Workflow.loadData', { data })
+      while (!document.querySelector('[data-node=node199]')) await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+    }
+    /** Zooms out and in again with the wheel, for three seconds. */
+    const zoom = async () => {
+      const canvas = document.querySelector('.canvas')
+      let pictures = 0
+      for (const begin = performance.now(); performance.now() - begin < 3000; pictures++) {
+        const wheel = { deltaY: pictures % 120 < 60 ? 20 : -20, clientX: 600, clientY: 400, bubbles: true }
+        canvas.dispatchEvent(new WheelEvent('wheel', wheel))
+        await new Promise(requestAnimationFrame)
+      }
+      return pictures / 3
+    }
+    const page = await (await application()).page('index')
+    await page.waitForFunction(() => globalThis.__test)
+    await page.evaluate(() => __test.navigateTo('/workflow/edit/new'))
+    await page.waitForFunction(() => __test.listActions().includes('Workflow.loadData'))
+    print('The same shown in its editor', await inPage(open, drawn()))
+    printRate('Pictures a second while it is zoomed', await page.evaluate(zoom))
   },
 
   async editor() {
@@ -211,7 +233,7 @@ const benches = {
     await inPage(ask, join(folder, 'hour.mp4'))
     print('Editor opened on an hour of 1080p', await inPage(open))
     const pictures = await (await (await application()).page('index')).evaluate(scrub)
-    console.log('Pictures a second while the play head moves'.padEnd(44), String(Math.round(pictures)).padStart(7))
+    printRate('Pictures a second while the play head moves', pictures)
   },
 
   async model() {
@@ -238,6 +260,8 @@ function print(name, time, beside = {}) {
   )
   console.log([name.padEnd(44), shown(time).padStart(10), ...others].join('   '))
 }
+
+const printRate = (name, rate) => console.log(name.padEnd(44), String(Math.round(rate)).padStart(7))
 
 /** Goes through the ways in turn, several times, since a machine has moods; answers the least time of each. */
 async function best(ways, rounds = 4) {
