@@ -28,8 +28,16 @@ const node = (document: WorkflowDocument, id: string) => document.nodes.find(nod
 test('values reach the nodes behind them: by title, by variable, as text and as they are', async () => {
   const document = draw(
     {
-      a: variables({ 'user.name': '${start.Name}', list: '@RAW(["x", {"y": 1}])', ['__proto__.polluted']: 'yes' }),
-      b: variables({ text: 'Hi ${user.name}, ${list.1.y} of ${list.length}: ${list}', lost: '[${gone}${start.x.y}]' }),
+      a: variables({
+        'user.name': '${start.Name}',
+        list: '@RAW(["x", {"y": 1}])',
+        ['__proto__.polluted']: 'yes',
+        'v1.5.size': '9',
+      }),
+      b: variables({
+        text: 'Hi ${user.name}, ${list.1.y} of ${list.length}: ${list} ${v1.5.size}',
+        lost: '[${gone}${start.x.y}]',
+      }),
       c: { type: 'Trial', inputFields: [{ type: 'json', name: 'All', value: { a: ['@RAW(${list})', '${text}'] } }] },
       d: { type: 'Trial', inputFields: [{ type: 'text', name: 'Text', value: '', defaultValue: '${lost}' }] },
     },
@@ -38,7 +46,7 @@ test('values reach the nodes behind them: by title, by variable, as text and as 
   )
   answering(() => answer('success'))
   expect(await run(document)).toMatchObject({ success: true, status: 'success', message: '执行成功完成' })
-  const text = 'Hi 数字人, 1 of 2: ["x",{"y":1}]'
+  const text = 'Hi 数字人, 1 of 2: ["x",{"y":1}] 9'
   expect(node(document, 'c').runInputs).toEqual({ All: { a: [['x', { y: 1 }], text] } })
   expect(node(document, 'd').runInputs).toEqual({ Text: '[]' })
   expect({}).not.toHaveProperty('polluted')

@@ -20,12 +20,13 @@ export function resolveVariables(value: any, variables: Variables, defaultValue?
   })
 }
 
-/** `name` is what stands between the braces. */
+/** `name` is what stands between the braces. A title may have points of its own, as in "${Speed 1.5.Video}". */
 export function readReference(name: string, variables: Variables): unknown {
-  const point = name.indexOf('.')
-  const key = point < 0 ? name : name.slice(0, point)
-  const value = Object.hasOwn(variables, key) ? variables[key] : undefined
-  return point < 0 ? value : getByPath(value, name.slice(point + 1))
+  for (let end = name.length; end > 0; end = name.lastIndexOf('.', end - 1)) {
+    const key = name.slice(0, end)
+    if (!Object.hasOwn(variables, key)) continue
+    return end === name.length ? variables[key] : getByPath(variables[key], name.slice(end + 1))
+  }
 }
 
 export function textOf(value: unknown) {
