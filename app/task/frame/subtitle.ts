@@ -5,7 +5,8 @@ import type { Draw, PictureClip, Size, TimedPicture } from './clip'
 type Context = Parameters<Draw>[0]
 
 /** Times of the cues in microseconds. Where two overlap, the first is shown to its end. */
-export async function subtitleClip(cues: Cue[], { width, height }: Size): Promise<PictureClip> {
+export async function subtitleClip(given: Cue[], { width, height }: Size): Promise<PictureClip> {
+  const cues = given.toSorted((one, other) => one.start - other.start)
   // Only who burns in subtitles needs the font, which is large.
   const { loadLetters } = await import('./font')
   await loadLetters(cues.map(({ text }) => text).join(''))
