@@ -69,6 +69,12 @@ test('moving and copying never lose the source or the old target', async () => {
   expect(await file.read(place('folder/inner'))).toBe('inner')
   await file.copy(one, place('folder'), { overwrite: true })
   expect(await file.read(place('folder'))).toBe('1')
+
+  for (const work of [file.copy, file.rename]) {
+    const wanted = place(`wanted-${work.name}`)
+    const ways = await Promise.allSettled([work(one, wanted), work(two, wanted)])
+    expect(ways.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  }
 })
 
 test('a write that breaks off leaves the old file', async () => {

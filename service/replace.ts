@@ -1,5 +1,5 @@
 /** Writes files so that a full disk, a broken connection or a crash leaves the old one as it was. */
-import { chmod, mkdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { chmod, link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { StrUtil } from './text'
 
@@ -17,15 +17,31 @@ export async function replaceFile(path: string, fill: Fill) {
 }
 
 /** Lets `fill` make a draft beside the target, which takes the target's place once it is whole. */
-export async function throughDraft(target: string, fill: Fill) {
+export async function throughDraft(
+  target: string,
+  fill: Fill,
+  take: (from: string, to: string) => Promise<void> = rename,
+) {
   const folder = dirname(target)
   await mkdir(folder, { recursive: true })
   const draft = join(folder, `.${StrUtil.randomString(16)}.part`)
   try {
     await fill(draft)
-    await rename(draft, target)
+    await take(draft, target)
   } catch (error) {
     await rm(draft, { recursive: true, force: true })
     throw error
   }
+}
+
+/** Renames a file unless something has taken the new name meanwhile, which then fails with EEXIST. */
+export async function renameToFree(from: string, to: string) {
+  try {
+    await link(from, to)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error
+    // A folder, or a disk where no file can have two names.
+    return rename(from, to)
+  }
+  await rm(from)
 }

@@ -3,7 +3,7 @@ import { constants } from 'node:fs'
 import { copyFile, cp, link, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, sep } from 'node:path'
 import { Fault } from '../../contract/fault'
-import { throughDraft } from '../replace'
+import { renameToFree, throughDraft } from '../replace'
 import { exists, isDirectory, unlessMissing } from './content'
 import type { FileEntry, TreeEntry } from './world'
 
@@ -44,6 +44,11 @@ export async function deletes(path: string) {
   await rm(path, { recursive: true, force: true })
 }
 
+/** Something may take the name while a file is on its way there. */
+const tellTaken = (fault: string) => (error: NodeJS.ErrnoException) => {
+  throw error.code === 'EEXIST' ? new Fault(fault) : error
+}
+
 export async function move(from: string, to: string, overwrite = false) {
   if (!(await exists(from))) throw new Fault(`Rename.FileNotFound - ${from}`)
   if (await exists(to)) {
@@ -51,14 +56,16 @@ export async function move(from: string, to: string, overwrite = false) {
     if (await isSame(from, to)) return
   }
   await makeFolder(dirname(to))
-  try {
-    await rename(from, to)
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
-    // Another volume: the source goes only when everything has arrived.
-    await throughDraft(to, draft => cp(from, draft, { recursive: true, preserveTimestamps: true, mode: copyMode }))
-    await deletes(from)
-  }
+  const take = overwrite ? rename : renameToFree
+  await take(from, to)
+    .catch(async error => {
+      if (error.code !== 'EXDEV') throw error
+      // Another volume: the source goes only when everything has arrived.
+      const option = { recursive: true, preserveTimestamps: true, mode: copyMode }
+      await throughDraft(to, draft => cp(from, draft, option), take)
+      await deletes(from)
+    })
+    .catch(tellTaken(`FileAlreadyExists:${to}`))
 }
 
 /**
@@ -74,10 +81,11 @@ export async function copy(from: string, to: string, overwrite = false) {
     if (await isSame(from, to)) return
     if (await isInside(from, to)) throw new Fault(`Copy.TargetHoldsSource - ${to}`)
   }
-  await throughDraft(to, async draft => {
+  const fill = async (draft: string) => {
     await copyFile(from, draft, copyMode)
-    if (await isDirectory(to)) await deletes(to)
-  })
+    if (overwrite && (await isDirectory(to))) await deletes(to)
+  }
+  await throughDraft(to, fill, overwrite ? rename : renameToFree).catch(tellTaken(`Copy.FileAlreadyExists - ${to}`))
 }
 
 /** Where the file system can, the new file is a second name of the old one, which takes neither time nor room. */

@@ -1,0 +1,134 @@
+import { dataRoot } from '../../test/mapi'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { goodKey, startChatServer } from '../../test/chat-server'
+import { startToolServer } from '../../test/tool-server'
+import { useModelStore } from '../provider/store'
+import { builtinNodeDefinitions } from './definitions'
+import { createWorkflowEngine } from './engine'
+import { draw } from './fixture'
+
+process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere'
+const [chat, tools] = [await startChatServer(), await startToolServer()]
+afterAll(() => [chat, tools].forEach(server => server.stop()))
+
+const models = useModelStore()
+await models.waitInit()
+await models.add({ id: 'own', type: 'openai', title: 'Own' })
+await models.change('own', 'data.apiKey', goodKey)
+await models.change('own', 'data.apiHost', chat.url)
+for (const id of ['echo', 'silent', 'empty']) await models.modelAdd('own', { id })
+
+const folder = join(dataRoot, 'files')
+mkdirSync(join(folder, 'inner'), { recursive: true })
+const place = (name: string) => join(folder, name)
+
+function drawNode(type: string, data: object, inputs: Record<string, unknown> = {}) {
+  const { outputFields } = builtinNodeDefinitions.find(one => one.type === type)!
+  const inputFields = Object.entries(inputs).map(([name, value]) => ({ type: 'text' as const, name, value }))
+  return draw({ node: { type, data, inputFields, outputFields } }, 'start node')
+}
+
+/** Answers what the node hands on; or why it has failed, with what it hands on nevertheless. */
+async function run(type: string, data: object, inputs?: Record<string, unknown>) {
+  const document = drawNode(type, data, inputs)
+  await createWorkflowEngine(document).result()
+  const { status, statusMsg, runOutputs } = document.nodes[1].properties
+  return status === 'success' ? runOutputs : [statusMsg, runOutputs]
+}
+
+const asks = (format: string, Prompt: string, model = 'own|echo') => ['LLM', { model, format }, { Prompt }] as const
+const calls = (selectedTool: string, args = {}, serverUrl = tools.url) =>
+  ['McpToolsCall', { serverUrl, selectedTool }, args] as const
+
+test.each([
+  [
+    ['JsRunner', { code: 'function (input) { return { ...input, b: 2 } }' }, { Value: { a: 1 } }],
+    { Value: { a: 1, b: 2 } },
+  ],
+  [
+    ['JsRunner', { code: 'return (await 1) + input' }, { Value: 1 }],
+    [/^执行错误: /, {}],
+  ],
+  [['JsRunner', { code: 'async function (input) { return input * 2 }' }, { Value: 2 }], { Value: 4 }],
+  [
+    ['JsRunner', { code: 'throw "no luck"' }, { Value: 1 }],
+    ['执行错误: no luck', {}],
+  ],
+  [
+    ['JsRunner', { code: 'input.me = input; return input' }, { Value: {} }],
+    [/^执行错误: .*circular/, {}],
+  ],
+  [
+    ['JsRunner', { code: 'return 1' }, {}],
+    ['输入数据为空', {}],
+  ],
+  [asks('text', 'Hello'), { Text: 'Hello', Json: {} }],
+  [asks('json', '```json\n{"a":1}\n```'), { Text: '```json\n{"a":1}\n```', Json: { a: 1 } }],
+  [asks('json', '{"a":'), ['解析返回数据失败:{"a":', { Text: '{"a":', Json: {} }]],
+  [asks('json', 'Hello', 'own|empty'), { Text: '', Json: {} }],
+  [asks('text', ''), ['Prompt不能为空', {}]],
+  [asks('text', 'Hello', 'own|gone'), ['model not found', {}]],
+  [asks('text', 'Hello', 'echo'), ['模型格式错误，应为 providerId|modelId', {}]],
+  [calls('repeat', { text: 'a', times: 0, more: '' }), { Text: '{"text":"a","times":0,"more":{}}', Image: '' }],
+  [calls('draw'), { Text: 'Here it is', Image: expect.stringMatching(/hub\/.*\.png$/) }],
+  [calls('refuse'), ['执行错误: No ink', { Text: 'No ink', Image: '' }]],
+  [calls('gone'), ['执行错误: Unknown tool: gone', {}]],
+  [calls('repeat', {}, 'http://127.0.0.1:2'), [/^执行错误: connect ECONNREFUSED/, {}]],
+  [['RandomValue', { values: ['${a.b}'] }], { Value: '${a.b}' }],
+  [
+    ['RandomValue', { values: [] }],
+    ['字符串列表未配置或为空', {}],
+  ],
+  [['RegexExtract', { regex: '(\\d+)' }, { Value: 'order 123 and 456' }], { Value: '123' }],
+  [['RegexExtract', { regex: '\\d+' }, { Value: '123' }], { Value: '' }],
+  [
+    ['RegexExtract', { regex: '(' }, { Value: '123' }],
+    [/^正则表达式错误: /, {}],
+  ],
+  [['FileList', {}, { Path: place('gone') }], { Files: [] }],
+] as [Parameters<typeof run>, unknown][])('%o gives %o', async (node, given) => {
+  const found = await run(...node)
+  if (!Array.isArray(given)) return expect(found).toEqual(given)
+  expect(found).toEqual([expect.stringMatching(given[0]), given[1]])
+})
+
+test('files are copied and moved to free names, or in place of a file, never of a folder', async () => {
+  const put = (type: string, From: string, To: string, overwrite?: boolean) =>
+    run(type, { overwrite }, { From: From && place(From), To: To && place(To) })
+  writeFileSync(place('a.mp4'), 'a')
+  writeFileSync(place('x.tar.gz'), 'x')
+  expect(await put('FileCopy', 'a.mp4', 'x.tar.gz')).toEqual({ Value: place('x.tar_1.gz') })
+  expect(await put('FileCopy', 'a.mp4', 'x.tar.gz')).toEqual({ Value: place('x.tar_2.gz') })
+  expect(await put('FileMove', 'x.tar_1.gz', 'inner')).toEqual({ Value: place('inner_1') })
+  expect(await put('FileMove', 'x.tar_2.gz', 'x.tar.gz', true)).toEqual({ Value: place('x.tar.gz') })
+  for (const type of ['FileCopy', 'FileMove'])
+    expect(await put(type, 'a.mp4', 'a.mp4', true)).toEqual({ Value: place('a.mp4') })
+  expect(readFileSync(place('x.tar.gz'), 'utf8')).toBe('a')
+
+  expect(await put('FileCopy', 'a.mp4', 'inner', true)).toEqual([`复制错误: ${place('inner')} 是文件夹`, {}])
+  expect(await put('FileMove', 'gone', 'b')).toEqual([`移动错误: Rename.FileNotFound - ${place('gone')}`, {}])
+  expect(await put('FileCopy', '', '')).toEqual(['源文件未配置', {}])
+  const names = ['a.mp4', 'inner', 'inner_1', 'x.tar.gz']
+  expect(readdirSync(folder).sort()).toEqual(names)
+  writeFileSync(place('.DS_Store'), '')
+  const { Files } = (await run('FileList', {}, { Path: folder })) as { Files: string[] }
+  expect(Files.sort()).toEqual(names.map(place))
+  expect(await run('FileList', {}, { Path: place('a.mp4') })).toEqual([
+    `列出文件错误: ${place('a.mp4')} 不是文件夹`,
+    {},
+  ])
+})
+
+test.each([
+  ['a script', 'JsRunner', { code: 'return new Promise(() => {})' }, { Value: 1 }],
+  ['a model', 'LLM', { model: 'own|silent', format: 'text' }, { Prompt: 'Hello' }],
+  ['a tool', 'McpToolsCall', { serverUrl: tools.url, selectedTool: 'sleep' }, {}],
+])('a run that waits for %s which never answers ends when it is cancelled', async (_what, type, data, inputs) => {
+  const document = drawNode(type, data, inputs)
+  const engine = createWorkflowEngine(document, {
+    onNodeStart: (_document, id) => void (id === 'node' && setTimeout(engine.cancel, 100)),
+  })
+  expect(await engine.result()).toMatchObject({ success: false, errors: ['用户手动取消'] })
+})

@@ -1,0 +1,33 @@
+/** Puts a file where the user wants it, and leaves alone what is there unless told otherwise. */
+import { faultText } from '../../../../contract/fault'
+import { runWork } from '../../work'
+
+export interface TargetData {
+  /** Otherwise the new file gets a number behind its name. */
+  overwrite: boolean
+}
+
+type Put = (from: string, to: string, option: { overwrite: boolean }) => Promise<void>
+
+export const putFile = (put: Put, texts: { done: string; failed: string }) =>
+  runWork<TargetData>(async ({ data: { overwrite = false }, inputs: { From, To }, outputs }) => {
+    if (!From) throw '源文件未配置'
+    if (!To) throw '目标文件未配置'
+    if (overwrite && (await $mapi.file.isDirectory(To))) throw new Error(`${To} 是文件夹`)
+    outputs.Value = await toFreeName(To, target => put(From, target, { overwrite }))
+  }, texts)
+
+/** "a.mp4", or the first of "a_1.mp4", "a_2.mp4" and so on that nothing has. */
+async function toFreeName(path: string, put: (target: string) => Promise<void>) {
+  const ext = $mapi.file.ext(path)
+  const stem = ext ? path.slice(0, -ext.length - 1) : path
+  for (let number = 0; ; number++) {
+    const target = number ? `${stem}_${number}${ext && `.${ext}`}` : path
+    try {
+      await put(target)
+      return target
+    } catch (error) {
+      if (!faultText(error).includes('FileAlreadyExists')) throw error
+    }
+  }
+}

@@ -1,0 +1,33 @@
+/** Hands a value to a script of the user, and hands on what the script answers. */
+import { faultText } from '../../../../contract/fault'
+import type { NodeScheduler } from '../../scheduler'
+import { callUserScript, compileUserScript } from '../../script'
+import { runWork } from '../../work'
+
+export interface JsRunnerData {
+  code: string
+}
+
+export const jsRunnerScheduler: NodeScheduler = {
+  run: runWork<JsRunnerData>(async ({ data: { code }, inputs: { Value }, outputs, context }) => {
+    if (!code) throw '代码未配置'
+    if (Value === undefined) throw '输入数据为空'
+    const answer = await context
+      .callUserCode(() => callUserScript(code, Value))
+      .catch(error => {
+        throw new Error(faultText(error))
+      })
+    // The run is stored as JSON: what cannot be is this node's failure, not that of the whole run.
+    JSON.stringify(answer)
+    outputs.Value = answer
+  }),
+
+  check({ properties: { data } }) {
+    if (!data?.code) throw '代码未配置'
+    try {
+      compileUserScript(data.code)
+    } catch (error) {
+      throw `代码语法错误: ${faultText(error)}`
+    }
+  },
+}
