@@ -50,7 +50,11 @@ test('a workflow is drawn with the mouse, runs, and is found again with what it 
   await page.getByRole('link', { name: 'Workflow' }).first().click()
   await button('Create Workflow').first().click()
   await add('Global Speed Change', 450, 250)
-  await page.getByPlaceholder('Text or variable').fill(clip('plain.mp4'))
+  const box = page.getByPlaceholder('Text or variable')
+  // A blank at the end is not stored, but whoever writes on needs it.
+  await box.pressSequentially('/a b ')
+  expect(await box.inputValue()).toBe('/a b ')
+  await box.fill(clip('plain.mp4'))
   await add('Media Format Conversion', 450, 450)
   await button('Configure').click()
   await button('Save', page.getByRole('dialog')).click()
@@ -97,4 +101,16 @@ test('a deleted workflow takes its runs and their files along', async () => {
   await page.getByText('No workflows').waitFor()
   expect(await page.evaluate(() => $mapi.db.select('SELECT id FROM workflow_log'))).toEqual([])
   expect(files.filter(existsSync)).toEqual([])
+})
+
+test('a search shows what it finds, whichever page was open', async () => {
+  const insert = `WITH RECURSIVE count (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM count WHERE n < 25)
+    INSERT INTO workflow (name, data) SELECT 'Film ' || n, '{}' FROM count`
+  await page.evaluate(sql => $mapi.db.insert(sql), insert)
+  await button('Refresh').click()
+  await page.getByText('1 / 3').waitFor()
+  await button('Go to next page').click()
+  await button('Go to next page').click()
+  await page.getByPlaceholder('Search by name').fill('FILM 24')
+  await page.getByRole('link', { name: 'Film 24' }).waitFor()
 })
