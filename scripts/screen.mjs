@@ -1,9 +1,13 @@
 /** A virtual display with a small window manager, for machines without one and for tests. */
 import { spawn } from 'node:child_process'
 import { randomBytes, randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+
+// The window manager of a virtual display sends it when it is up. Unheard, it would end this process.
+process.on('SIGUSR2', () => {})
 
 /** Runs the program until the input closes: at our wish, or because this process has ended, however that came. */
 const script = '"$@" & exec 3>&-; cat; kill $!; rm -f "$XAUTHORITY"'
@@ -27,7 +31,7 @@ function writeKey() {
 
 /**
  * Windows that open before `managed` may stay where the program has put them.
- * @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, managed: Promise<void>, end(): void }>}
+ * @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, managed: Promise<unknown>, end(): void }>}
  */
 export async function virtualScreen() {
   const XAUTHORITY = writeKey()
@@ -39,7 +43,7 @@ export async function virtualScreen() {
     server.once('error', reject)
   })
   const env = { DISPLAY: `:${number}`, XAUTHORITY }
-  const managed = new Promise(resolve => process.on('SIGUSR2', resolve))
+  const managed = once(process, 'SIGUSR2')
   const manager = accompany('openbox', ['--startup', `kill -USR2 ${process.pid}`], env)
   return {
     env,
