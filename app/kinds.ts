@@ -16,6 +16,7 @@ import { videoMergeAudio } from './task/runner/VideoMergeAudio'
 import { videoMergeImage } from './task/runner/VideoMergeImage'
 import { videoSizeConvert } from './task/runner/VideoSizeConvert'
 import { videoSpeed } from './task/runner/VideoSpeed'
+import { videoSpeedPart } from './task/runner/VideoSpeedPart'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
 import type { TaskKind } from './task/runtime'
 import { workflowRun } from './workflow/run'
@@ -33,6 +34,7 @@ export const kinds: TaskKind[] = [
   videoSpeed,
   videoSizeConvert,
   videoCompress,
+  videoSpeedPart,
   videoKeepPart,
   videoMergeImage,
   videoMergeAudio,

@@ -5,7 +5,7 @@
  */
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { createPinia, setActivePinia } from 'pinia'
 import { createBridge } from '../bridge'
 import { createPageEnv } from '../bridge/env'
@@ -25,6 +25,7 @@ import '../host/storage'
 import '../host/user'
 import '../host/workflow'
 import { MiscService } from '../service/misc'
+import { resourcesFolder } from '../service/shell'
 import { platformArch, platformName } from '../service/platform'
 import type { DesktopWindow } from '../shell/types'
 
@@ -69,7 +70,8 @@ export function openPage() {
   }
   const env = createPageEnv()
   env.adopt(appEnv)
-  const worker = { file, shell, misc: MiscService, log: { collect: log.collect } }
+  const extraPathResolve = async (path: string) => resolve(resourcesFolder(), 'extra', path)
+  const worker = { file, shell: { ...shell, extraPathResolve }, misc: MiscService, log: { collect: log.collect } }
   globalThis.$mapi = createBridge(link, env, worker as unknown as Parameters<typeof createBridge>[2])
   globalThis.__page = createPage(link)
   const receive = createReceiver(globalThis.__page, env, link)

@@ -20,6 +20,7 @@ import { videoMergeAudio } from '../../pages/Apps/VideoMergeAudio/tool'
 import { videoMergeImage } from '../../pages/Apps/VideoMergeImage/tool'
 import { videoSizeConvert } from '../../pages/Apps/VideoSizeConvert/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
+import { videoSpeedPart } from '../../pages/Apps/VideoSpeedPart/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
@@ -33,6 +34,7 @@ export const videoAppList = [
   videoSpeed,
   videoSizeConvert,
   videoCompress,
+  videoSpeedPart,
   videoKeepPart,
   videoMergeImage,
   videoMergeAudio,

@@ -11,12 +11,15 @@ const { clip, remove } = openClips()
 kinds.forEach(kind => useTaskStore().register(kind.biz, kind))
 afterAll(remove)
 
-async function make(biz: string, ask: object): Promise<string> {
+/** A task that asks the user gets the answer. */
+async function make(biz: string, ask: object, answer?: object): Promise<string> {
   const runner = kinds.find(kind => kind.biz === biz) as Runner
-  const { result } = await runner.Run({ title: 'test', ...withClips(ask, clip) })
+  const { taskId, result } = await runner.Run({ title: 'test', ...withClips(ask, clip) })
   const { code, msg, data } = await result()
   if (code) throw new Error(msg)
-  return data!.video
+  if (data!.status !== 'pause') return data!.video
+  await runner.answer(taskId, answer!, { status: 'running' })
+  return make(biz, { taskId })
 }
 
 test.concurrent.each([
@@ -60,4 +63,14 @@ test('a picture is shown before a video, and grows', async () => {
   const { seen, heard } = beatsOf(video)
   expect(seen[0]).toBeCloseTo(2100, -2)
   expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
+})
+
+test('what is played faster is darker, and an icon in its middle says why', async () => {
+  const times = [{ startMs: 1000, endMs: 2000 }]
+  const video = await make('VideoSpeedPart', { video: 'green.mp4', speed: 2 }, { times })
+  const colors = [0.5, 1.25].map(seconds => [look(video, seconds).at(5, 5), look(video, seconds).at(290, 180)])
+  expect(colors).toEqual([
+    ['#0f0', '#f00'],
+    ['#0c0', '#ddd'],
+  ])
 })

@@ -17,6 +17,7 @@ import { videoMergeAudioNode } from '../../pages/Apps/VideoMergeAudio/workflow/n
 import { videoMergeImageNode } from '../../pages/Apps/VideoMergeImage/workflow/node'
 import { videoSizeConvertNode } from '../../pages/Apps/VideoSizeConvert/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
+import { videoSpeedPartNode } from '../../pages/Apps/VideoSpeedPart/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
 import type { FunctionCallDefinition } from './definition'
 import type { WorkflowNode } from './document'
@@ -40,6 +41,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   videoMergeImageNode,
   videoSizeConvertNode,
   videoSpeedNode,
+  videoSpeedPartNode,
   videoSubtitleNode,
 ]
 

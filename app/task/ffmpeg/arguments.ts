@@ -15,9 +15,6 @@ export const playableSound = ['-c:a', 'aac', '-b:a', '320k']
 /** The end of the arguments for a video that the user gets. It can be watched while it still loads. */
 export const playable = [...playablePicture, ...playableSound, '-movflags', '+faststart']
 
-/** The same for what one step hands on to the next: nothing is lost, whatever the colours, and it is quick to make. */
-export const lossless = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', '-c:a', 'alac']
-
 /** For an encoder in an mp4 file: players of Apple know H.265 only by this name. */
 export const pictureTag = (codec: string) => (/265|hevc/.test(codec) ? ['-tag:v:0', 'hvc1'] : [])
 

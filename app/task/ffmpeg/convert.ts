@@ -4,10 +4,8 @@ import { translate, type TextKey } from '../../lang'
 import {
   atSpeed,
   audioFilter,
-  evenPicture,
   evenSize,
   evenSound,
-  lossless,
   playable,
   playableSound,
   soundAtSpeed,
@@ -66,20 +64,6 @@ export async function replaceSound(video: string, audio: string, watch?: Watch) 
   return makeFile('mp4', [...input, '-i', audio, ...picture, ...sound], watch, 'error.videoAudioSynthesisFailed')
 }
 
-/** For a step in between. Jumps to the part, so that one at the end of a long film comes as soon as one at its beginning. */
-export async function cutSegment(path: string, startMs: number, endMs: number, watch?: Watch) {
-  const duration = (endMs - startMs) / 1000
-  const span = ['-ss', String(startMs / 1000), '-t', String(duration), '-i', path]
-  const filters = [...videoFilter(...evenPicture(await videoInfo(path))), ...audioFilter(...evenSound)]
-  return makeFile('mp4', [...span, ...filters, ...lossless], { ...watch, duration })
-}
-
-/** Loses nothing and takes no time, but its first picture comes with the first key frame. */
-export function cutSegmentCopy(path: string, startMs: number, endMs: number, watch?: Watch) {
-  const span = ['-ss', String(startMs / 1000), '-t', String((endMs - startMs) / 1000)]
-  return makeFile('mp4', [...span, '-i', path, '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
-}
-
 /** Only of an mp4 file the picture is kept. */
 export async function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watch) {
   const extension = $mapi.file.ext(path)
@@ -96,20 +80,8 @@ export async function concatAudio(paths: string[], watch?: Watch) {
   return concat('mp3', paths, tail, watch, 'error.audioMergeFailed')
 }
 
-/** For parts of one video, as `cutSegment` makes them. */
-export async function concatVideos(paths: string[], watch?: Watch) {
-  if (!paths.length) throw new Error('No videos to concat')
-  const filters = [...videoFilter(...evenPicture(await videoInfo(paths[0]))), ...audioFilter(...evenSound)]
-  return concat('mp4', paths, [...filters, ...playable], watch)
-}
-
-/** For parts of one video, as `cutSegmentCopy` makes them. */
-export async function concatVideosCopy(paths: string[], watch?: Watch) {
-  if (!paths.length) throw new Error('No videos to concat')
-  return concat('mp4', paths, ['-c', 'copy'], watch)
-}
-
-async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {
+/** Files of the same kind, one behind the other. */
+export async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {
   const list = await $mapi.file.temp('txt')
   await $mapi.file.write(list, paths.map(path => `file '${path.replaceAll("'", String.raw`'\''`)}'`).join('\n'))
   try {

@@ -2,8 +2,8 @@ import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, openClips, sentencesIn } from '../../../test/clips'
 import * as convert from './convert'
-import { translate } from '../../lang'
 import { mixAudioTimeline } from './mix'
+import { joinParts } from './parts'
 import { audioInfo, mediaDuration, videoCodecName, videoInfo } from './probe'
 import { runFfmpeg } from './run'
 
@@ -26,13 +26,12 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
   ['takes another sound', () => convert.replaceSound(clip('silent.mp4'), clip('song.mp3')), 'h264 320x180 + aac, 2 s'],
-  [
-    'is cut',
-    () => convert.cutSegment(clip('no times.mkv'), 500, 1500),
-    'h264 (High 4:4:4 Predictive) 320x180 + alac, 1 s',
-  ],
   ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), { ratio: 0.25 }), 'h264 320x180, 8 s'],
-  ['is joined', () => convert.concatVideos([clip(quoted), clip(quoted)]), 'h264 320x180 + aac, 4 s'],
+  [
+    'is joined of parts',
+    () => joinParts(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
+    'h264 320x180 + aac, 1 s',
+  ],
   ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
@@ -46,18 +45,19 @@ test.concurrent.each<[what: string, make: () => Promise<string>, late?: number]>
   ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), { ratio: 0.5 }), 1000],
   ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), { ratio: 1.3 })],
   ['was trimmed', () => convert.trimScaleVideo(clip('trimmed.mp4'))],
-  ['is joined of many parts', joinParts],
+  ['is joined of many parts', () => joinParts(clip('beats.mp4'), manyParts)],
 ])('sound and picture stay together when a video %s', async (_what, make, late = 0) => {
   const { seen, heard } = beatsOf(await make())
   expect(heard.length).toBe(seen.length)
   expect(heard.map((time, index) => time - seen[index] - late).filter(off => Math.abs(off) > together)).toEqual([])
 })
 
-async function joinParts() {
-  const starts = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(second => second * 1000 + 930)
-  const parts = await Promise.all(starts.map(start => convert.cutSegment(clip('beats.mp4'), start, start + 770)))
-  return convert.concatVideos(parts)
-}
+/** In each of them something is seen and heard. */
+const manyParts = [0, 1, 2, 3, 4, 5, 6, 7, 8].map(second => ({
+  startMs: second * 1000 + 930,
+  endMs: second * 1000 + 1700,
+  speed: second % 2 ? 1 : 1.5,
+}))
 
 test('clips are heard at their times, and faster where they are too long for their place', async () => {
   const audio = clip('sound.flac')
@@ -99,8 +99,7 @@ test('a failure tells what was wrong and leaves no file; progress only ever grow
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
   const before = await countFiles()
   await expect(convert.toMp3(clip('silent.mp4'))).rejects.toThrow(/: Output file #0 does not contain any stream$/)
-  await expect(convert.concatVideos([clip(quoted), clip('empty.mp4')])).rejects.toThrow('FFmpeg')
-  await expect(convert.cutSegment(clip('plain.mp4'), 5000, 6000)).rejects.toThrow(translate('error.emptyMedia'))
+  await expect(convert.concatAudio([clip('song.mp3'), clip('empty.mp4')])).rejects.toThrow('FFmpeg')
   expect(await countFiles()).toBe(before)
   const command = (...args: string[]) => runFfmpeg(['-y', '-i', clip('plain.mp4'), ...args])
   await expect(command('-vf', 'nothing', '-f', 'null', '-')).rejects.toThrow(

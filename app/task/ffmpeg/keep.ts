@@ -8,7 +8,8 @@ import {
   playableSound,
   videoFilter,
 } from './arguments'
-import { videoFacts, type MediaStreams } from './probe'
+import { probeMedia, videoFacts, type MediaStreams } from './probe'
+import { makeFile, type Watch } from './run'
 
 /** What an mp4 file can hold and is played. */
 const mp4Pictures = ['h264', 'hevc', 'av1', 'vp9', 'mpeg2video', 'mpeg4']
@@ -34,6 +35,13 @@ export const keepSound = ({ sound }: MediaStreams) => [
   ...['-map', '0:a:0?'],
   ...(mp4Sounds.includes(sound?.codec_name) ? ['-c:a', 'copy'] : [...audioFilter(...evenSound), ...playableSound]),
 ]
+
+/** The same video, for a tool that has nothing to change. */
+export async function keepVideo(path: string, watch?: Watch) {
+  const media = await probeMedia(path)
+  const { input, picture } = keepPicture(path, media)
+  return makeFile('mp4', [...input, ...picture, ...keepSound(media)], watch)
+}
 
 /** To be copied. */
 export const keepCovers = ({ covers }: MediaStreams) =>

@@ -4,7 +4,7 @@ import { translate } from '../../lang'
 import { pass, defineRunner } from '../defineRunner'
 import { evenSize, playable } from '../ffmpeg/arguments'
 import { joinedSound, pixelShape } from '../ffmpeg/join'
-import { keepPicture, keepSound } from '../ffmpeg/keep'
+import { keepVideo } from '../ffmpeg/keep'
 import { probeMedia, videoFacts, videoInfo, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
@@ -35,11 +35,8 @@ export const videoMerge = defineRunner<Ask, Job>({
 
 async function videoMergeExecute({ videos, transitionEffect, transitionDuration }: Ask, watch: Watch) {
   if (!videos.length) throw new Fault(translate('error.atLeastTwoVideos'))
+  if (videos.length === 1) return keepVideo(videos[0], watch)
   const medias = await Promise.all(videos.map(probeMedia))
-  if (videos.length === 1) {
-    const { input, picture } = keepPicture(videos[0], medias[0])
-    return makeFile('mp4', [...input, ...picture, ...keepSound(medias[0])], watch)
-  }
   const effect = transitionEffect || 'fade'
   const graph = effect === 'none' ? joined(medias) : blended(medias, effect, (transitionDuration || 500) / 1000)
   // All of them are open from the start, and each thread of a decoder keeps frames: twenty videos took 1.6 GB.

@@ -1,5 +1,5 @@
 /** A small copy of a video that the browser cannot decode, for looking at it only. It is made once a file. */
-import { evenSize } from '../../task/ffmpeg/arguments'
+import { evenPicture, evenSize, videoFilter } from '../../task/ffmpeg/arguments'
 import { videoInfo } from '../../task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../task/ffmpeg/run'
 import { fittedCanvas } from '../geometry'
@@ -9,8 +9,10 @@ export async function playableCopy(path: string, watch?: Watch) {
   const key = { playableCopy: path, size, lastModified }
   const known = await $mapi.file.cacheGetPath(key)
   if (known) return known
-  const { width, height } = fittedCanvas(await videoInfo(path))
-  const picture = ['-vf', `scale=${evenSize(width)}:${evenSize(height)}`, '-pix_fmt', 'yuv420p', '-c:v', 'libx264']
+  const source = await videoInfo(path)
+  const { width, height } = fittedCanvas(source)
+  const small = videoFilter(...evenPicture(source), `scale=${evenSize(width)}:${evenSize(height)}`)
+  const picture = [...small, '-pix_fmt', 'yuv420p', '-c:v', 'libx264']
   // Many key frames make it quick to jump.
   const args = ['-i', path, ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
   const copy = await makeFile('mp4', args, watch, 'error.videoPreviewConvertFailed')
