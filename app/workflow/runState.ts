@@ -11,19 +11,19 @@ export function overlayRunState(document: WorkflowDocument, run: WorkflowDocumen
     ...document,
     status: run.status,
     nodes: (document.nodes ?? []).map(node => {
+      const { properties } = node
       const state = ran.get(node.id)
-      return state ? { ...node, properties: withState(node.properties, state) } : node
+      return state ? { ...node, properties: { ...properties, ...stateFor(properties, state) } } : node
     }),
   })
 }
 
-/** The properties with what a run has left in those of the same node. */
-export function withState(properties: NodeProperties, state: NodeProperties): NodeProperties {
-  const made = new Map(state.outputFields?.map(({ name, value }) => [name, value]))
+/** What a run has left in the properties `ran`, for those of the same node as it is drawn now. */
+export function stateFor({ outputFields }: NodeProperties, ran: NodeProperties): Partial<NodeProperties> {
+  const made = new Map(ran.outputFields?.map(({ name, value }) => [name, value]))
   return {
-    ...properties,
-    ...Object.fromEntries(keys.filter(key => key in state).map(key => [key, state[key]])),
-    outputFields: properties.outputFields?.map(field =>
+    ...Object.fromEntries(keys.filter(key => key in ran).map(key => [key, ran[key]])),
+    outputFields: outputFields?.map(field =>
       made.has(field.name) ? { ...field, value: made.get(field.name) } : field,
     ),
   }

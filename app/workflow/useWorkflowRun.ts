@@ -7,7 +7,7 @@ import { ObjectUtil } from '../lib/object'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
 import { cancelText } from './engine'
 import { resetNodeRunState, toDocument, type Graph } from './graph'
-import { withState } from './runState'
+import { stateFor } from './runState'
 import type { WorkflowLogRecord } from './service'
 import { useWorkflowStore } from './store'
 import { validateWorkflow } from './validate'
@@ -91,7 +91,7 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
     const shown = isOurs(runId) && graph.value.nodes.get(nodeId)
     const ran = shown && document.nodes.find(({ id }) => id === nodeId)
     if (!ran) return
-    Object.assign(shown.properties, ObjectUtil.clone(withState(shown.properties, ran.properties)))
+    Object.assign(shown.properties, ObjectUtil.clone(stateFor(shown.properties, ran.properties)))
     changed()
   }
 

@@ -10,17 +10,16 @@ const names = ['sourceNodeId', 'sourceAnchorId', 'targetNodeId', 'targetAnchorId
 export function connect(graph: Graph, ends: Ends, id: string = crypto.randomUUID()) {
   if ([...graph.edges.values()].some(edge => names.every(name => edge[name] === ends[name]))) return
   graph.edges.set(id, { id, type: 'default-edge', ...ends })
-  handOnFiles(graph, ends)
+  handOnFile(graph, ends)
 }
 
-/** A node that still lacks a file takes the one that the node before it makes. */
-function handOnFiles({ nodes }: Graph, { sourceNodeId, targetNodeId }: Ends) {
+/** A node that still lacks its file takes the one that the node before it makes. */
+function handOnFile({ nodes }: Graph, { sourceNodeId, targetNodeId }: Ends) {
   const { title, outputFields = [] } = nodes.get(sourceNodeId)!.properties
-  for (const field of nodes.get(targetNodeId)!.properties.inputFields ?? []) {
-    if (field.type !== 'file' || field.value || field.defaultValue) continue
-    const made = outputFields.find(output => output.type === 'file' && isAccepted(field, output))
-    if (made) field.value = `\${${title}.${made.name}}`
-  }
+  const { inputFields = [] } = nodes.get(targetNodeId)!.properties
+  const made = outputFields.find(({ type }) => type === 'file')
+  const field = made && inputFields.find(field => field.type === 'file' && isAccepted(field, made))
+  if (field && !field.value && !field.defaultValue) field.value = `\${${title}.${made.name}}`
 }
 
 const isAccepted = ({ fileExtensions: wanted = [] }: NodeField, { fileExtensions: made = [] }: NodeField) =>

@@ -53,14 +53,19 @@ test('a step back restores what was drawn and keeps what runs have left', () => 
 
 test('a node that lacks a file takes the one that is led to it', () => {
   const sound = { ...file, name: 'Audio', fileExtensions: ['mp3'] }
-  const merge = { type: 'FunctionCall', inputFields: [sound, { ...file, value: '' }], outputFields: [file] }
+  const merge = {
+    type: 'FunctionCall',
+    inputFields: [sound, { ...file, value: '' }, { ...file, name: 'To' }],
+    outputFields: [file],
+  }
   const graph = openGraph(draw({ a: tool('/a.mp4'), b: merge, c: tool('/c.mp4') }, 'start a'))
   const lead = (sourceNodeId: string, targetNodeId: string) =>
     connect(graph, { sourceNodeId, targetNodeId, sourceAnchorId: 'output_default', targetAnchorId: 'input_default' })
   lead('a', 'b')
   lead('a', 'b')
   lead('a', 'c')
-  expect(graph.nodes.get('b')!.properties.inputFields!.map(({ value }) => value)).toEqual([undefined, '${a.Video}'])
+  const given = graph.nodes.get('b')!.properties.inputFields!.map(({ value }) => value)
+  expect(given).toEqual([undefined, '${a.Video}', undefined])
   expect(valueOf(graph, 'c')).toBe('/c.mp4')
   expect(graph.edges.size).toBe(3)
 })
