@@ -24,7 +24,6 @@ interface CreatedPage {
 export async function openDesktop(launch: Launch, options: DesktopOptions): Promise<Desktop> {
   const { browser, native } = launch
   const { name, log } = options
-  const keeperFrame = native.next()
   const sessionEnds = new Map<string, () => void>()
   let keeperId = ''
   /** A page of the web has no opener. */
@@ -59,7 +58,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   const { page, targetId } = await keeperPage
   const keeper = await startKeeper(browser, page, onTheme)
   native.scale(await keeper.pixelRatio())
-  const splash = makeSplash({ browser, keeper, targetId, frame: await keeperFrame }, name, launch.splash)
+  const splash = makeSplash({ browser, keeper, targetId, frame: await launch.frame }, name, launch.splash)
 
   const windows = new Set<DesktopWindow>()
   const allClosedListeners: (() => void)[] = []

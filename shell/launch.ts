@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { startBrowser, type Browser } from './browser'
-import { plain, type Native } from './native'
+import { plain, type Native, type NativeWindow } from './native'
 import { prepareProfile } from './profile'
 import type { LaunchOptions, Size } from './types'
 
@@ -28,6 +28,8 @@ const flags = [
 export interface Launch {
   browser: Browser
   native: Native
+  /** The first window's. */
+  frame: Promise<NativeWindow>
   splash: Size
   /** Folder for the browser's own data. */
   profile: string
@@ -49,8 +51,9 @@ export async function launchBrowser({ splash, profile, debugPort }: LaunchOption
     `--window-size=${splash.width},${splash.height}`,
     `--app=${pathToFileURL(splash.page).href}`,
   ])
-  // Connected long before the browser can have opened a window.
   const native = onX11 ? await (await import('./x11')).connect() : plain
+  // The browser's first window may come at any time from here on.
+  const frame = native.next()
   native.watch(browser.pid)
-  return { browser, native, splash, profile }
+  return { browser, native, frame, splash, profile }
 }

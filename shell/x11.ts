@@ -88,6 +88,8 @@ export async function connect(): Promise<Native> {
   let scale = 1
   const waiting: ((window: NativeWindow) => void)[] = []
   const caught = new Map<number, CaughtWindow>()
+  /** Windows that were looked at, as long as some may be found in two ways. */
+  let seen: Set<number> | null = new Set()
   /** Windows of ours, by the process that is about to open one above them. */
   const adopting = new Map<number, CaughtWindow>()
 
@@ -98,7 +100,22 @@ export async function connect(): Promise<Native> {
   })
   X.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify })
 
+  /** On a busy machine the browser may have opened its first window before anyone listened. */
+  async function findCreated(parent: number, depth = 1) {
+    const { children } = await call<{ children: number[] }>(done => X.QueryTree(parent, done))
+    for (const wid of children) {
+      const ask = (request: string) => call<any>(done => X[request](wid, done)).catch(() => null)
+      const [attributes, place] = await Promise.all([ask('GetWindowAttributes'), ask('GetGeometry')])
+      if (!attributes || !place) continue
+      await created({ wid, ...place, ...attributes })
+      // A window manager may have put a frame around it.
+      if (depth && !caught.has(wid)) await findCreated(wid, depth - 1)
+    }
+  }
+
   async function created(event: any) {
+    if (!browser || seen?.has(event.wid)) return
+    seen?.add(event.wid)
     // Menus and tooltips place themselves; the browser's helper windows are 10x10 and never seen.
     if (event.overrideRedirect || (event.width === 10 && event.height === 10)) return
     const maker = event.wid & ~resource_mask
@@ -274,7 +291,12 @@ export async function connect(): Promise<Native> {
   }
 
   return {
-    watch: pid => (browser = pid),
+    watch(pid) {
+      browser = pid
+      findCreated(root)
+        .catch(() => {})
+        .finally(() => (seen = null))
+    },
     next: () => new Promise(resolve => waiting.push(resolve)),
     scale: pixels => (scale = pixels),
     adopt: (pid, parent) => void adopting.set(pid, parent as CaughtWindow),

@@ -1,10 +1,11 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { ask } from '../channels'
 import { ServerApi } from './api'
 import './channels'
+import { log } from '../log'
 import { heard, logOf, packageInRepo, packageOf } from './fixture'
 import { stopAll } from './registry'
 
@@ -80,12 +81,12 @@ test('a changed module is loaded anew as soon as it does nothing', async () => {
 })
 
 test('no secret of a failed call stands in the log', async () => {
-  const lines = vi.spyOn(console, 'log')
   const server = packageOf('secret', 'process.exit(1)')
   const config = { apiConfig: { apiKey: 'hidden1' } }
   const data = { id: 'SoundTts_1', result: {}, param: { 'X-Api-Token': 'hidden2' } }
   expect(await ask('server:callFunction', { ...server, config }, 'soundTts', data)).toMatchObject({ code: -1 })
-  const written = lines.mock.calls.flat().join('\n')
+  const file = readdirSync(log.root()).find(name => name.startsWith('log_'))!
+  const written = readFileSync(join(log.root(), file), 'utf8')
   expect(written).toContain('mapi.server.callFunction.error')
   expect(written).not.toContain('hidden')
 })
