@@ -1,6 +1,7 @@
 /** What works behind the main window's page as long as it lives: the queue of tasks, model servers, workflows. */
 import { connectTestActions } from './lib/testActions'
 import { kinds } from './kinds'
+import { answerOutsidePrograms } from './outside'
 import { useModelStore } from './provider/store'
 import { router } from './router'
 import { fieldControls } from './server/fieldControls'
@@ -13,6 +14,7 @@ import { useWorkflowStore } from './workflow/store'
 Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
 void startTasks(kinds, useServerStore()).then(useWorkflowStore().restore)
+answerOutsidePrograms()
 
 connectTestActions(router.push, TaskService.get)
 Object.assign(globalThis, {

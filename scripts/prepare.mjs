@@ -46,7 +46,7 @@ const needed = {
   'xdg-open': 'xdg-utils',
 }
 const neededWithoutDisplay = { Xvfb: 'xvfb', openbox: 'openbox' }
-const neededForTests = { 'espeak-ng': 'espeak-ng', 'dbus-daemon': 'dbus' }
+const neededForTests = { curl: 'curl', 'espeak-ng': 'espeak-ng', 'dbus-daemon': 'dbus' }
 
 function run(program, args, option = {}) {
   const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...option })

@@ -62,8 +62,8 @@ interface RunnerDefinition<Ask, Job> {
 }
 
 export interface Runner<Ask = any, Job = any> extends TaskKind {
-  /** Some step waits for the user. */
-  hasQuestion: boolean
+  /** The steps that wait for the user. */
+  questions: string[]
   /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
   jobOf(record: TaskRecord): Job
   /**
@@ -147,7 +147,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   return {
     biz,
-    hasQuestion: [...steps.values()].some(step => typeof step !== 'function'),
+    questions: names.filter(name => typeof steps.get(name) !== 'function'),
 
     async runFunc(bizId, _param, run) {
       const record = await read(bizId)

@@ -12,25 +12,15 @@ export interface TaskKind extends TaskBiz {
 /** The model servers, which most tasks need. */
 interface Servers {
   waitReady(): Promise<void>
-  reloadRecords(): Promise<void>
 }
 
 /** Answers when everything unfinished is queued again; the page need not wait for it. */
 export function startTasks(kinds: TaskKind[], servers: Servers): Promise<void> {
-  const { register, dispatch } = useTaskStore()
+  const { register } = useTaskStore()
   for (const kind of kinds) {
     register(kind.biz, kind)
     if (kind.cleaner) TaskService.registerCleaner(kind.biz, kind.cleaner)
   }
-
-  answerHost('httpserver:submitTask', async ({ biz, taskId }) => {
-    await dispatch(biz, taskId)
-    return { taskId }
-  })
-  answerHost('httpserver:serverReload', async () => {
-    await servers.reloadRecords()
-    return { ok: true }
-  })
   return restore(kinds, servers)
 }
 

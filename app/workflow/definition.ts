@@ -35,6 +35,8 @@ export interface FunctionCallDefinition {
   outputFields: NodeField[]
   /** What the task is asked for, by the input field that it comes from. */
   asks: Record<string, string>
+  /** What a task is asked for, with the usual value of every setting that was not given. */
+  complete(ask: Record<string, any>): Record<string, any>
   /** What a node shows of its settings, a tag each. Without it nothing can be set. */
   describe?(data: Record<string, any>): string[]
   /** Stands above the form for the settings. */

@@ -50,14 +50,18 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
   const { runner, title, description, icon, inputs, settings = {}, settingsWithZero = {}, required, outputs } = node
   const { settingsTitle = 'common.setting2' } = node
 
-  function askFor(runInputs: Record<string, any>, data: Record<string, any>) {
+  function complete(given: Record<string, any>) {
     const ask: Record<string, any> = {}
-    for (const [name, { ask: asked, read = same }] of Object.entries(inputs)) ask[asked] = read(runInputs[name] ?? '')
-    for (const [name, otherwise] of Object.entries(settings)) ask[name] = data[name] || otherwise
-    for (const [name, otherwise] of Object.entries(settingsWithZero)) ask[name] = data[name] ?? otherwise
+    for (const { ask: asked, read = same } of Object.values(inputs)) ask[asked] = read(given[asked] ?? '')
+    for (const [name, otherwise] of Object.entries(settings)) ask[name] = given[name] || otherwise
+    for (const [name, otherwise] of Object.entries(settingsWithZero)) ask[name] = given[name] ?? otherwise
+    return ask
+  }
+
+  function requireAll(ask: Record<string, any>) {
     const missing = Object.entries<TextKey>(required as Record<string, TextKey>).filter(([name]) => isEmpty(ask[name]))
     const texts = missing.map(([, text]) => translate(text))
-    if (!texts.length) return ask
+    if (!texts.length) return
     throw node.missing ? translate(node.missing, { items: texts.join(', '), params: texts.join(', ') }) : texts[0]
   }
 
@@ -75,9 +79,12 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
     get outputFields() {
       return fields(outputs)
     },
+    complete,
     run(context, params) {
       const { id, properties } = params.node
-      const ask = askFor(params.runInputs, properties.data ?? {})
+      const files = Object.entries(inputs).map(([name, { ask }]) => [ask, params.runInputs[name]])
+      const ask = complete({ ...properties.data, ...Object.fromEntries(files) })
+      requireAll(ask)
       const submit = { title: `${properties.title}-${id}`, ...ask } as Parameters<typeof runner.Run>[0]
       return runNodeAsTask(context, params, runner, submit, data =>
         Object.fromEntries(Object.entries(outputs).map(([name, { from }]) => [name, data[from]])),

@@ -21,7 +21,7 @@ export function defineGenerationNode({ functionName, makes, picture, ...node }: 
   const pictureField = {
     ask: picture!,
     accept: ['png', 'jpg', 'jpeg'],
-    read: (file: string) => (picture === 'image' ? file : [file].filter(Boolean)),
+    read: (file: string | string[]) => (picture === 'image' ? file : [file].flat().filter(Boolean)),
   }
   return defineFunctionNode<Record<string, any>>({
     ...node,

@@ -87,6 +87,29 @@ test('every request is answered as it deserves, without a stack trace', async ()
   expect(preflight.headers.get('access-control-allow-headers')).toBe('Content-Type, Authorization')
 })
 
+test('the documentation needs no token, speaks the language of its reader, and tells the address that he has used', async () => {
+  await httpApi.start()
+  const zh = { 'Accept-Language': 'zh-CN,en' }
+  const en = { 'Accept-Language': 'en-GB,en;q=0.9' }
+  const cases: [string, Record<string, string>, string][] = [
+    ['/doc', {}, 'HTTP 接口文档'],
+    ['/doc', zh, 'HTTP 接口文档'],
+    ['/doc', en, 'API Documentation'],
+    ['/doc?lang=zh', en, 'HTTP 接口文档'],
+    ['/doc?lang=en-US', zh, 'HTTP 接口文档'],
+    ['/doc?lang=en', zh, 'API Documentation'],
+  ]
+  for (const [path, headers, title] of cases) {
+    const page = await (await send(path, { headers })).text()
+    expect([path, headers, page]).toEqual([path, headers, expect.stringContaining(`<title>Velmora ${title}</title>`)])
+  }
+  const asked = request(address('/doc'), { headers: { Host: '<b>:80', Connection: 'close' } }).end()
+  const [response] = await once(asked, 'response')
+  const page = await text(response)
+  expect(page).toContain('http://&#60;b&#62;:80<')
+  expect(page).toContain('<code>velmora-server-tts|1.0.0</code>')
+})
+
 test('a stop answers who waits at once, and drops a connection that stays silent', async () => {
   await httpApi.start()
   const id = db.insert(`INSERT INTO data_task (biz, status) VALUES ('SoundGenerate', 'queue')`)

@@ -9,6 +9,7 @@ import { answer } from '../channels'
 import { config } from '../config'
 import { log } from '../log'
 import { chooseLanAddress, findFreePort, loopback } from './address'
+import { documentationPage } from './documentation'
 import { allowPolls, endPolls, sendReply } from './reply'
 import { apiRouter } from './router'
 import { ensureApiToken, readLanEnabled, readPort, writeCliAuthFile } from './settings'
@@ -86,8 +87,7 @@ async function closeListener(listener: Server) {
   clearTimeout(timer)
 }
 
-/** The port and whether the network may listen are what the documentation page will tell its readers. */
-export function createHttpApiApp(_port: number, token: string, _lanEnabled: boolean) {
+export function createHttpApiApp(port: number, token: string, lanEnabled: boolean) {
   const app = express()
   app.use(express.json())
   app.use((request, response, next) => {
@@ -99,6 +99,7 @@ export function createHttpApiApp(_port: number, token: string, _lanEnabled: bool
     if (request.method === 'OPTIONS') response.status(200).end()
     else next()
   })
+  app.get('/doc', (request, response) => void response.send(documentationPage(request, port, lanEnabled)))
   app.use((request, response, next) => {
     if (isSame(offeredToken(request), token)) next()
     else sendReply(response, 401, { code: -1, msg: 'Unauthorized' })

@@ -8,7 +8,14 @@ import { log } from '../log'
 export type Fields = Record<string, any>
 
 /** The client asked for something that cannot be; the text is its answer. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly httpStatus = 400,
+  ) {
+    super(message)
+  }
+}
 
 /** Aborted while the API stops, so that no waiting request holds it up. */
 let stopping: AbortController
@@ -30,7 +37,7 @@ export function guardRoute(handler: (request: Request, response: Response) => Pr
     try {
       await handler(request, response)
     } catch (error) {
-      if (error instanceof Refusal) return sendReply(response, 400, { code: -1, msg: error.message })
+      if (error instanceof Refusal) return sendReply(response, error.httpStatus, { code: -1, msg: error.message })
       log.error('httpserver.route.error', { path: request.baseUrl + request.path, error })
       sendReply(response, 500, { code: -1, msg: `Internal error: ${error}` })
     }

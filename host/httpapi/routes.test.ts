@@ -1,29 +1,13 @@
-import './fixture'
+import { post } from './client.fixture'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { db } from '../db'
 import { appEnv } from '../env'
 import { listRecords } from '../server/records'
 import { storage } from '../storage'
-import { createHttpApiApp } from './listener'
 
-const listener = createServer(createHttpApiApp(0, 'secret', false)).listen(0, '127.0.0.1')
-afterAll(() => void listener.close())
 beforeEach(() => storage.set('server', 'records', []))
-
-async function post(path: string, body: object = {}) {
-  const { port } = listener.address() as AddressInfo
-  const response = await fetch(`http://127.0.0.1:${port}/api/${path}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', 'api-token': 'secret' },
-    body: JSON.stringify(body),
-  })
-  const { data, msg } = await response.json()
-  return response.ok ? data : `${response.status} ${msg}`
-}
 
 /** Writes files into the test's folder; objects become JSON. */
 function write(files: Record<string, unknown>) {

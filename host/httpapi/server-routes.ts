@@ -2,23 +2,17 @@
 import { Router } from 'express'
 import { isRecord, recordOf } from '../../contract/data'
 import type { ServerRecord } from '../../contract/record'
-import { callPage } from '../event'
 import { log } from '../log'
 import { setExtraEnv } from '../server/environment'
 import { changeRecord, removeRecord, saveRecord } from '../server/records'
 import { errorToText, forgetServer, isStarted, stopServer } from '../server/registry'
 import { listWorkflows } from '../server/workflows'
+import { tellMainWindow } from './main-window'
 import { readInstallPackage } from './model-package'
 import { dataRoute, pollUntilDone, Refusal, required } from './reply'
 import { readServerLog } from './server-log'
 import * as servers from './servers'
 import { submitCall, taskEnd } from './task'
-
-/** Hands over to the main window. Nobody waits: without its page the window catches up when it starts. */
-async function tellMainWindow(type: string, data: object, label: string) {
-  const { code, msg } = await callPage('main', type, data)
-  if (code) log.error(`httpserver.${label}.error`, msg)
-}
 
 async function stop(record: ServerRecord) {
   const server = await servers.serverInfoOf(record)

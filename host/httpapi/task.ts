@@ -5,6 +5,7 @@ import { db } from '../db'
 import { modelFunctions, type ModelFunction } from '../server/functions'
 import { findWorkflow } from '../server/workflows'
 import { Refusal, type Fields } from './reply'
+import { insertTask } from './row'
 import { idOf, recordFolder } from './servers'
 
 type Callable = Pick<ModelFunction, 'biz' | 'titleFrom' | 'title'>
@@ -19,24 +20,16 @@ export async function submitCall(record: ServerRecord, functionName: string, par
   if (functionName === 'comfyui') [functionName, param] = await routeWorkflow(record, param)
   if (!Object.hasOwn(callables, functionName)) throw new Refusal(`Unknown function: ${functionName}`)
   const { biz, titleFrom, title } = callables[functionName]
-  const row = {
+  const taskId = insertTask({
     biz,
     title: (titleFrom && String(param[titleFrom] ?? '').slice(0, 20)) || title,
-    status: 'queue',
-    startTime: Date.now(),
     serverName: record.name,
     serverTitle: record.title || record.name,
     serverVersion: record.version,
-    param: JSON.stringify(['videoGen', 'asr', 'comfyui'].includes(functionName) ? recordOf(param.param) : {}),
-    jobResult: '{}',
-    modelConfig: JSON.stringify(buildTaskModelConfig(functionName, record, param)),
-    result: '{}',
-    type: 1,
-  }
-  const columns = Object.keys(row)
-  const marks = columns.map(() => '?').join(', ')
-  const id = db.insert(`INSERT INTO data_task (${columns.join(', ')}) VALUES (${marks})`, Object.values(row))
-  return { biz, taskId: String(id) }
+    param: ['videoGen', 'asr', 'comfyui'].includes(functionName) ? recordOf(param.param) : {},
+    modelConfig: buildTaskModelConfig(functionName, record, param),
+  })
+  return { biz, taskId }
 }
 
 /** A workflow that declares itself for a platform function runs as that function, with its inputs. */

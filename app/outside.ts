@@ -1,0 +1,45 @@
+/** What outside programs ask of the window through the HTTP API. */
+import { Fault } from '../contract/fault'
+import { useServerStore } from './server/store'
+import type { Runner } from './task/defineRunner'
+import { answerHost } from './task/runtime'
+import { TaskService } from './task/service'
+import { useTaskStore } from './task/store'
+import { functionCallRegistry } from './workflow/functions'
+
+interface Answer {
+  taskId: string
+  /** The step that waits. */
+  stage: string
+  data: object
+}
+
+export function answerOutsidePrograms() {
+  answerHost('httpserver:submitTask', ({ biz, taskId }) => submitTask(biz, taskId))
+  answerHost('httpserver:continueTask', continueTask)
+  answerHost('httpserver:serverReload', () => useServerStore().reloadRecords())
+}
+
+/** What the caller has left out gets the value that it has in a new workflow. */
+async function submitTask(biz: string, taskId: string) {
+  try {
+    const { modelConfig = {} } = (await TaskService.get(taskId)) ?? {}
+    const complete = functionCallRegistry.find(({ name }) => name === biz)?.complete(modelConfig)
+    if (complete) await TaskService.update(taskId, { modelConfig: { ...modelConfig, ...complete } })
+    await useTaskStore().dispatch(biz, taskId)
+  } catch (error) {
+    // Its client waits for the end.
+    await TaskService.update(taskId, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
+    throw error
+  }
+}
+
+async function continueTask({ taskId, stage, data }: Answer) {
+  const task = await TaskService.get(taskId)
+  if (!task) throw new Fault(`Task not found: ${taskId}`)
+  const { biz, status } = task
+  if (status !== 'pause') throw new Fault(`Task is not paused (current status: ${status})`)
+  const { questions, answer } = (useTaskStore().get(biz) ?? {}) as Partial<Runner>
+  if (!questions?.includes(stage)) throw new Fault(`Unknown stage "${stage}" for biz "${biz}"`)
+  await answer!(taskId, data, { step: stage, status: 'queue' })
+}

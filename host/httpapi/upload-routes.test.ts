@@ -1,0 +1,58 @@
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { request } from 'node:http'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { appEnv } from '../env'
+import { address, headers, post } from './client.fixture'
+
+const temp = () => join(appEnv.dataRoot, 'temp')
+const uploads = () => join(temp(), 'uploads')
+
+function form(field: string, content: string, name: string) {
+  const body = new FormData()
+  body.append(field, new File([content], name, { type: 'video/mp4' }))
+  return body
+}
+
+test('an uploaded file is kept under a name of its own, and its path is answered', async () => {
+  const { path, ...facts } = await post('upload', form('file', 'film', '../影片.mp4'))
+  expect(facts).toEqual({ name: '影片.mp4', size: 4, mime: 'video/mp4' })
+  expect(path).toMatch(new RegExp(`^${uploads()}/\\d{13}_[0-9a-f]{12}\\.mp4$`))
+  expect(readFileSync(path, 'utf8')).toBe('film')
+})
+
+const hello = Buffer.from('hello').toString('base64')
+const generated = (ending: string) => expect.stringMatching(new RegExp(`^\\d{13}_[0-9a-f]{12}\\.${ending}$`))
+
+test.each([
+  [{ fileBase64: `data:image/png;base64,${hello}` }, generated('png'), 'image/png'],
+  [{ fileBase64: `data:audio/x-foo;base64,${hello}` }, generated('bin'), 'audio/x-foo'],
+  [{ fileBase64: hello, name: 'a/..' }, generated('bin'), 'application/octet-stream'],
+  [{ fileBase64: hello, name: '../../database.db' }, 'database.db', 'application/octet-stream'],
+  [{ fileBase64: hello, name: '..\\..\\note.txt' }, 'note.txt', 'application/octet-stream'],
+])('%o is kept in the folder of uploads', async (body, name, mime) => {
+  const answer = await post('upload', body)
+  expect(answer).toEqual({ path: `${uploads()}/${answer.name}`, name, size: 5, mime })
+  expect(readFileSync(answer.path, 'utf8')).toBe('hello')
+})
+
+test('a request without a whole file is refused and leaves nothing', async () => {
+  const before = readdirSync(uploads())
+  expect(await post('upload')).toBe('400 Missing file (multipart) or fileBase64 (JSON)')
+  expect(await post('upload', form('film', 'film', 'a.mp4'))).toBe('400 Unexpected file field')
+
+  const type = { 'Content-Type': 'multipart/form-data; boundary=x' }
+  const start = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.mp4"\r\n\r\n'
+  const cut = await fetch(address('upload'), { method: 'POST', headers: { ...headers, ...type }, body: `${start}film` })
+  expect([cut.status, await cut.json()]).toEqual([400, { code: -1, msg: 'Unexpected end of form' }])
+
+  const broken = request(address('upload'), { method: 'POST', headers: { ...headers, ...type } })
+  broken.on('error', () => {})
+  broken.write(start + 'x'.repeat(1_000_000))
+  const parts = () => readdirSync(temp()).filter(name => statSync(join(temp(), name)).isFile())
+  await expect.poll(parts).toHaveLength(1)
+  broken.destroy()
+  await expect.poll(parts).toEqual([])
+  expect(readdirSync(uploads())).toEqual(before)
+  expect(existsSync(join(appEnv.dataRoot, 'database.db'))).toBe(true)
+})

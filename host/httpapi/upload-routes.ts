@@ -1,0 +1,79 @@
+/** `/api/upload`: files that outside programs bring along, as a form or inside JSON. They stay until the user deletes them. */
+import { randomUUID } from 'node:crypto'
+import { rename } from 'node:fs/promises'
+import { join } from 'node:path'
+import { callbackify, promisify } from 'node:util'
+import { Router } from 'express'
+import multer, { diskStorage, MulterError } from 'multer'
+import { recordOf, textOf } from '../../contract/data'
+import { file } from '../services'
+import { guardRoute, Refusal, sendReply, type Fields } from './reply'
+
+const largest = 2 * 1024 ** 3
+
+const dataUrlExtensions: Record<string, string> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+  'audio/wav': 'wav',
+  'audio/mpeg': 'mp3',
+  'audio/mp3': 'mp3',
+  'video/mp4': 'mp4',
+  'video/webm': 'webm',
+  'text/plain': 'txt',
+  'application/json': 'json',
+}
+
+const receive = promisify(
+  multer({
+    // Only a whole file gets to the others. What a crash leaves of one is deleted with what is temporary.
+    storage: diskStorage({
+      destination: (_request, _file, answer) => callbackify(file.tempRoot)(answer),
+    }),
+    limits: { fileSize: largest },
+    defParamCharset: 'utf8',
+  }).single('file'),
+)
+
+async function uploadsFolder() {
+  const folder = join(await file.tempRoot(), 'uploads')
+  await file.mkdir(folder)
+  return folder
+}
+
+const newName = (extension: string) =>
+  `${Date.now()}_${randomUUID().replaceAll('-', '').slice(0, 12)}${extension && `.${extension}`}`
+
+async function keepUploaded({ path, originalname, size, mimetype }: Express.Multer.File) {
+  const kept = join(await uploadsFolder(), newName(file.ext(originalname)))
+  await rename(path, kept)
+  return { path: kept, name: originalname, size, mime: mimetype }
+}
+
+async function keepEncoded({ fileBase64, name: wanted }: Fields) {
+  const text = textOf(fileBase64)
+  if (!text) throw new Refusal('Missing file (multipart) or fileBase64 (JSON)')
+  const [, mime = 'application/octet-stream', data = text] = /^data:([^;]*);base64,(.*)$/.exec(text) ?? []
+  const own = textOf(wanted).split(/[/\\]/).at(-1)!
+  const name = ['', '.', '..'].includes(own) ? newName(dataUrlExtensions[mime] ?? 'bin') : own
+  const path = join(await uploadsFolder(), name)
+  const bytes = Buffer.from(data, 'base64')
+  await file.writeBuffer(path, bytes)
+  return { path, name, size: bytes.length, mime }
+}
+
+export const uploadRoutes = Router()
+
+uploadRoutes.post(
+  '/',
+  guardRoute(async (request, response) => {
+    await receive(request, response).catch(error => {
+      if (error instanceof MulterError && error.code === 'LIMIT_FILE_SIZE') throw new Refusal(error.message, 413)
+      // Only what the disk refuses has a code of the system.
+      throw error.errno ? error : new Refusal(error.message)
+    })
+    const kept = await (request.file ? keepUploaded(request.file) : keepEncoded(recordOf(request.body)))
+    sendReply(response, 200, { code: 0, data: { ...kept, path: kept.path.replaceAll('\\', '/') } })
+  }),
+)

@@ -1,0 +1,105 @@
+/** `/api/workflow`: run workflows, saved ones or sent ones, and wait for their end. */
+import { Router } from 'express'
+import { listOf, recordOf } from '../../contract/data'
+import { db } from '../db'
+import { tellMainWindow } from './main-window'
+import { dataRoute, pollUntilDone, Refusal, required, type Fields } from './reply'
+import { insertRow } from './row'
+
+/** The name of a workflow that was sent to be run begins with it. */
+const testName = '_test_'
+
+const seconds = () => Math.floor(Date.now() / 1000)
+
+function parse(text: string | null): Fields | null {
+  try {
+    return JSON.parse(text ?? '')
+  } catch {
+    return null
+  }
+}
+
+/** Gives the main window a run of the workflow; answers the ids of both. */
+function submitRun(workflowId: number, name: string, document: Fields) {
+  const createdAt = seconds()
+  const workflowLogId = String(
+    insertRow('workflow_log', {
+      createdAt,
+      updatedAt: createdAt,
+      workflowId,
+      name,
+      data: { ...document, status: 'idle' },
+      status: 'idle',
+      startTime: Date.now(),
+      endTime: 0,
+    }),
+  )
+  void tellMainWindow('httpserver:submitWorkflow', { workflowLogId }, 'submitWorkflow').then(refusal => {
+    // Nothing takes such a run up later, and its client waits.
+    const sql = `UPDATE workflow_log SET status = 'error', statusMsg = ? WHERE id = ? AND status = 'idle'`
+    if (refusal) db.update(sql, [refusal, workflowLogId])
+  })
+  return { workflowLogId, workflowId: String(workflowId) }
+}
+
+export const workflowRoutes = Router()
+
+workflowRoutes.post(
+  '/list',
+  dataRoute(() => ({
+    list: db.select('SELECT id, name, createdAt, updatedAt FROM workflow ORDER BY createdAt DESC, id DESC'),
+  })),
+)
+
+workflowRoutes.post(
+  '/run',
+  dataRoute(({ data }) => {
+    if (!Array.isArray(recordOf(data).nodes)) throw new Refusal('Missing workflow data')
+    const createdAt = seconds()
+    const name = testName + createdAt
+    return submitRun(insertRow('workflow', { createdAt, updatedAt: createdAt, name, data }), name, data)
+  }),
+)
+
+workflowRoutes.post(
+  '/run-named',
+  dataRoute(fields => {
+    const name = required(fields, 'name')
+    const found = db.first('SELECT id, data FROM workflow WHERE name = ? ORDER BY createdAt DESC, id DESC', [name])
+    if (!found) throw new Refusal(`Workflow not found: ${name}`, 404)
+    return submitRun(found.id, name, recordOf(parse(found.data)))
+  }),
+)
+
+/** Holds the request for up to 10 seconds; the client asks again while the answer is "pending". */
+workflowRoutes.post(
+  '/query',
+  dataRoute(async fields => {
+    const id = required(fields, 'workflowLogId')
+    const look = async () => {
+      const run = db.first('SELECT status, statusMsg, data FROM workflow_log WHERE id = ?', [id])
+      if (!run) return { status: 'error', statusMsg: 'Not found' }
+      const { status, statusMsg, data } = run
+      return ['success', 'error', 'pause'].includes(status) ? { status, statusMsg, logData: parse(data) } : null
+    }
+    const { result } = await pollUntilDone<Fields>(look, 10_000, 500)
+    return result ?? { status: 'pending' }
+  }),
+)
+
+/** What the runs have made stays. */
+workflowRoutes.post(
+  '/cleanup-test',
+  dataRoute(() => {
+    // The editor gives new workflows this name, too: those in which the user has drawn something stay.
+    const unnamed = db.select('SELECT id, data FROM workflow WHERE name = ?', ['新建工作流'])
+    const empty = unnamed.filter(({ data }) => listOf(parse(data)?.nodes).every(node => node?.type === 'Start'))
+    const sent = db.select('SELECT id FROM workflow WHERE substr(name, 1, ?) = ?', [testName.length, testName])
+    const ids = [...sent, ...empty].map(({ id }) => id)
+    for (const id of ids) {
+      db.delete('DELETE FROM workflow_log WHERE workflowId = ?', [id])
+      db.delete('DELETE FROM workflow WHERE id = ?', [id])
+    }
+    return { deleted: ids.length }
+  }),
+)

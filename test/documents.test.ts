@@ -1,0 +1,116 @@
+/** Does what the documents tell outside programs to do, word by word. */
+import { execFile } from 'node:child_process'
+import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { httpApiDocEn, httpApiDocZh } from '../contract/documents'
+import { startApplication, type Application } from './application'
+import { describeMedia, openClips } from './clips'
+
+const { clip, folder, remove } = openClips()
+let application: Application
+
+/** The model that the documents name. */
+const model = join(folder, 'model')
+
+beforeAll(async () => {
+  application = await startApplication()
+  cpSync('examples/espeak', model, { recursive: true })
+  const config = JSON.parse(readFileSync(join(model, 'config.json'), 'utf8'))
+  writeFileSync(join(model, 'config.json'), JSON.stringify({ ...config, name: 'velmora-server-tts' }))
+  await application.post('server/install', { path: model })
+})
+afterAll(async () => {
+  await application?.stop()
+  remove()
+})
+
+interface Entry {
+  path: string
+  /** The names in the table of what the route takes. */
+  fields: string[]
+  request?: string
+  response?: string
+}
+
+/** The routes of an API document, with their examples. */
+const entriesOf = (document: string): Entry[] =>
+  [...document.matchAll(/^#### POST \/api\/(\S+)\n(.*?)(?=^#{2,4} )/gms)].map(([, path, text]) => {
+    const examples = [...text.matchAll(/```json\n(.*?)```/gs)].map(([, json]) => json)
+    const [table = ''] = /(^\|.*\n)+/m.exec(text) ?? []
+    return {
+      path,
+      fields: [...table.matchAll(/^\| `(\w+)`/gm)].map(([, name]) => name),
+      request: examples.find(json => !('code' in JSON.parse(json))),
+      response: examples.findLast(json => 'code' in JSON.parse(json)),
+    }
+  })
+
+/** What the example has and the answer lacks. */
+function missing(example: any, answer: any, place = ''): string[] {
+  if (typeof example !== 'object' || !example) return []
+  if (typeof answer !== 'object' || !answer) return [place]
+  return Object.keys(example).flatMap(key =>
+    Array.isArray(answer) && !answer.length
+      ? []
+      : key in answer
+        ? missing(example[key], answer[key], `${place}.${key}`)
+        : [`${place}.${key}`],
+  )
+}
+
+test.each(Object.entries({ httpApiDocEn, httpApiDocZh }))('every route answers as %s says', async (_name, document) => {
+  const { port, token } = JSON.parse(readFileSync(join(application.userData, 'cli-auth.json'), 'utf8'))
+  const upload = await promisify(execFile)('curl', [
+    ...['-s', '-H', `Authorization: Bearer ${token}`, '-F', `file=@${clip('plain.mp4')}`],
+    `http://127.0.0.1:${port}/api/upload`,
+  ])
+  const known: Record<string, any> = {
+    server: 'velmora-server-tts',
+    path: model,
+    setting: { volume: 90 },
+    fileBase64: 'data:text/plain;base64,aGk=',
+    video: JSON.parse(upload.stdout).data.path,
+  }
+  const fill = (text: string) =>
+    JSON.parse(
+      text
+        .replaceAll('/path/to/video.mp4', known.video)
+        .replaceAll('"123"', `"${known.taskId}"`)
+        .replaceAll('"45"', `"${known.workflowLogId}"`),
+    )
+  const end = () => application.post('server/query', { taskId: known.taskId })
+  const afterwards: Record<string, () => Promise<unknown>> = {
+    'server/remove': () => application.post('server/install', { path: model }),
+    'tools/submit': async () => expect((await end()).step).toBe('Config'),
+    'tools/continue': async () => {
+      expect(describeMedia((await end()).result.data.data.url)).toBe('h264 320x180 + aac, 1 s')
+    },
+    'workflow/query': async () => {
+      const [, { properties }] = known.logData.nodes
+      expect(describeMedia(properties.runOutputs.Video)).toBe('h264 320x180 + aac, 1 s')
+    },
+  }
+
+  for (const { path, fields, request, response } of entriesOf(document)) {
+    const body = request ? fill(request) : Object.fromEntries(fields.map(name => [name, known[name]]))
+    const headers = { 'api-token': token, 'Content-Type': 'application/json' }
+    const url = `http://127.0.0.1:${port}/api/${path}`
+    const answer = await (await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+    Object.assign(known, answer.data)
+    const refusal = expect.stringMatching(/^Server is not a ComfyUI model|^Workflow not found: /)
+    expect([path, answer.msg]).toEqual([path, answer.code ? refusal : undefined])
+    if (response) expect([path, missing(JSON.parse(response), answer)]).toEqual([path, []])
+    await afterwards[path]?.()
+  }
+  for (const [, command] of document.matchAll(/```bash\n(curl .*?)```/gs)) {
+    const filled = command
+      .replace(/<[^>]*token>/i, token)
+      .replace(/127.0.0.1:<[^>]+>/, `127.0.0.1:${port}`)
+      .replace('/path/to/audio.mp3', clip('song.mp3'))
+      .replace('"123"', `"${known.taskId}"`)
+    const { stdout } = await promisify(execFile)('bash', ['-c', filled])
+    expect([command, JSON.parse(stdout)]).toEqual([command, { code: 0, data: expect.anything() }])
+  }
+})
