@@ -44,7 +44,8 @@ export const useServerStore = defineStore('server', () => {
   const runtimes = reactive(new Map<string, ServerRuntime>())
   const calls = createServerCalls(async key => {
     const record = getByKey(key)
-    if (record) await cancel(record)
+    if (record?.type === 'cloud') await $mapi.server.cancel(await serverInfo(record))
+    else if (record) await cancel(record)
   })
   /** Starts of ComfyUI that calls wait for. */
   const waking = new Map<string, Promise<ServerInfo>>()

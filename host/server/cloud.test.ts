@@ -2,10 +2,11 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { AppConfig } from '../../contract/config'
 import { EncodeUtil } from '../../service/encode'
+import { eventually } from '../../test/eventually'
 import { startSite } from '../../test/site'
 import { CloudUploader } from './cloudUpload'
 import { heard, inRoot, serverInfo } from './fixture'
-import { callFunction } from './registry'
+import { callFunction, getModule } from './registry'
 
 const site = await startSite()
 AppConfig.apiBaseUrl = `${site.url}/api`
@@ -78,6 +79,20 @@ test('a task that was paid for is not bought again, unless it failed in the clou
   expect(await speak()).toBe('Too long')
   answers['/api/velmora/task/query'] = failing({})
   expect(await speak()).toBe('fail')
+  expect(paths().filter(path => path === 'submit')).toHaveLength(2)
+})
+
+test('a cancelled task holds nobody up, and is taken up again where it stands', async () => {
+  const speak = (id: string) => call(id, 'soundTts', { text: 'hello' })
+  answers['/api/velmora/task/query'] = () => ({ status: 'process' })
+  const first = speak('SoundTts_5')
+  await eventually(() => expect(paths()).toContain('query'))
+  await (
+    await getModule(server)
+  ).cancel!()
+  expect(await first).toBe('Task cancelled')
+  answers['/api/velmora/task/query'] = () => ({ status: 'success', result: { url: `${site.url}/out/a.xzip` } })
+  for (const id of ['SoundTts_6', 'SoundTts_5']) expect(await speak(id)).toHaveProperty('url')
   expect(paths().filter(path => path === 'submit')).toHaveLength(2)
 })
 

@@ -70,7 +70,10 @@ export function createCloud(link: ServerLink): ServerOperations {
   const post = (api: string, body: object, retry = 0) =>
     CloudApiClient.post(api, body, { throwException: false, retry })
 
+  let isCancelled = false
+
   async function run({ name, data }: ModelCall) {
+    isCancelled = false
     const modelConfig = cloudModelConfig(name, data)
     const { name: model, version } = link.ServerInfo
     const key = EncodeUtil.md5(JSON.stringify([data.id, model, version, modelConfig]))
@@ -106,6 +109,7 @@ export function createCloud(link: ServerLink): ServerOperations {
     let known = ''
     while (true) {
       await sleep(queryPause)
+      if (isCancelled) throw new Fault('Task cancelled')
       const { code, msg, data } = await post('velmora/task/query', { taskId }, 3)
       if (code === 10000) continue
       if (code) {
@@ -142,6 +146,8 @@ export function createCloud(link: ServerLink): ServerOperations {
     stop() {
       for (const event of ['stopping', 'stopped'] as const) link.send(event, null)
     },
+    /** The cloud goes on, and whoever tries the task again gets what it has made; others need not wait for it. */
+    cancel: () => void (isCancelled = true),
     config() {
       const { functions } = recordOf(link.ServerInfo.config.cloudConfig ?? link.ServerInfo.config)
       return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: recordOf(functions) } }
