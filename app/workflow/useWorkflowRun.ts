@@ -3,6 +3,7 @@ import { computed, onMounted, onUnmounted, ref, shallowRef, type ShallowRef } fr
 import { faultText } from '../../contract/fault'
 import { translate, translateStored } from '../lang'
 import { Dialog } from '../lib/dialog'
+import { taskErrorMessage } from '../lib/error'
 import { ObjectUtil } from '../lib/object'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
 import { cancelText } from './engine'
@@ -60,7 +61,7 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
     } catch (error) {
       running.value = false
       status.value = 'error'
-      Dialog.tipError(translate('工作流执行失败: {msg}', { msg: translateStored(faultText(error)) }))
+      Dialog.tipError(translate('工作流执行失败: {msg}', { msg: taskErrorMessage(translateStored(faultText(error))) }))
     }
   }
 
