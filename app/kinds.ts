@@ -3,7 +3,9 @@ import { generationKinds } from './model/generation'
 import { singleCallKinds } from './model/single'
 import { videoGenFlow } from './model/videoGenFlow'
 import { longTextTts } from './speech/longTextTts'
+import { soundReplace } from './speech/soundReplace'
 import { subtitleTts } from './speech/subtitleTts'
+import { videoQuickCut } from './speech/videoQuickCut'
 import { audioNormal } from './task/runner/AudioNormal'
 import { ffmpeg } from './task/runner/Ffmpeg'
 import { mediaFormatConvert } from './task/runner/MediaFormatConvert'
@@ -27,9 +29,11 @@ export const kinds: TaskKind[] = [
   ...generationKinds,
   longTextTts,
   subtitleTts,
+  soundReplace,
   audioNormal,
   videoBackground,
   videoBackgroundReplace,
+  videoQuickCut,
   videoSubtitle,
   videoSpeed,
   videoSizeConvert,

@@ -20,8 +20,9 @@ export const readTask = (page: Page, id: number) => page.evaluate(id => __test.g
 /** Answers the row of a task that has succeeded or failed. */
 export const endedTask = (page: Page, id: number) =>
   until('the end of the task', async () => {
-    const record = await readTask(page, id)
-    return ['success', 'fail'].includes(record.status) ? record : null
+    // A page that has just been drawn does not know its tasks yet.
+    const record: TaskRecord | null = await readTask(page, id)
+    return record && ['success', 'fail'].includes(record.status) ? record : null
   })
 
 /** Answers for the user once the task waits. */

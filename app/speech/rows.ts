@@ -1,9 +1,10 @@
 /** What the cards of tasks that speak have in common. */
-import { mdiAccountVoice } from '@mdi/js'
+import { mdiAccountVoice, mdiServerOutline } from '@mdi/js'
 import { h } from 'vue'
+import ServerNameVersion from '../components/task/ServerNameVersion.vue'
 import TextTruncateView from '../components/TextTruncateView.vue'
 import type { TextKey } from '../lang'
-import type { SoundGenerateFormValue } from '../model/value'
+import type { ModelFormValue, SoundGenerateFormValue } from '../model/value'
 import SoundGenerateFormViewBody from '../voice/SoundGenerateFormViewBody.vue'
 import type { Speech } from './speak'
 import SpokenTexts from './SpokenTexts.vue'
@@ -21,3 +22,10 @@ export const voiceRow = {
 /** The beginning of what they say together. */
 export const textOf = (records: { text: string }[] = []) =>
   h(TextTruncateView, { text: records.map(({ text }) => text).join(' '), maxLength: 40, copyable: false })
+
+export const modelRow = {
+  icon: mdiServerOutline,
+  label: 'voice.recognitionModel' as TextKey,
+  show: ({ ask: { soundAsr } }: { ask: { soundAsr: ModelFormValue } }) =>
+    soundAsr?.serverTitle ? h(ServerNameVersion, { record: soundAsr }) : null,
+}

@@ -1,17 +1,19 @@
 /** What is spoken, listened to. The model speaks a tone, as long as its text. */
 import '../../test/mapi'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { describeMedia, openClips, sentencesIn } from '../../test/clips'
+import { beatsOf, describeMedia, openClips, sentencesIn } from '../../test/clips'
 import { addPackage } from '../../test/nine'
 import { kinds } from '../kinds'
+import { parseSrt } from '../lib/srt'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
+import type { QuickCutRecord } from './videoQuickCut'
 
-const { folder, remove } = openClips()
+const { clip, folder, remove } = openClips()
 const studio = { serverName: 'studio', serverTitle: 'Studio', serverVersion: '1.0.0' }
 const soundGenerate = { type: 'SoundTts', ...studio }
 
@@ -21,9 +23,10 @@ beforeAll(async () => {
 })
 afterAll(remove)
 
+const runnerOf = (biz: string) => kinds.find(kind => kind.biz === biz) as Runner
+
 async function make(biz: string, ask: object): Promise<Record<string, any> & { record: TaskRecord }> {
-  const runner = kinds.find(kind => kind.biz === biz) as Runner
-  const { taskId, result } = await runner.Run({ title: 'test', ...ask })
+  const { taskId, result } = await runnerOf(biz).Run({ title: 'test', ...ask })
   const { msg, data } = await result()
   return { ...data, msg, record: (await TaskService.get(taskId))! }
 }
@@ -43,4 +46,45 @@ test('the cues of a subtitle file are heard at their times, whatever their order
   writeFileSync(srt, `\uFEFF1\r\n${cues.join('\r\n\r\nNo cue\r\n\r\n2\r\n')}`)
   const { audio } = await make('SubtitleTts', { srt, soundGenerate })
   expect(sentencesIn(audio).map(time => Math.round(time / 50) * 50)).toEqual([2500, 9000])
+})
+
+test('another voice speaks in a video when it was spoken before, with texts that are changed at any time', async () => {
+  const given = { video: clip('beats.mp4'), soundAsr: { serverKey: 'studio|1.0.0', param: {} }, soundGenerate }
+  const asked = await make('SoundReplace', given)
+  const { records } = asked.record.jobResult.Confirm
+  expect(records).toHaveLength(10)
+
+  const runner = runnerOf('SoundReplace')
+  await runner.answer(asked.record.id, { records: records.slice(2, 4) }, { status: 'queue' })
+  const reviewed = await make('SoundReplace', { taskId: asked.record.id })
+  expect(reviewed.record.jobResult.CombineConfirm.status).toBe('pending')
+
+  // As the card writes a changed text. The task tries to put all together once more.
+  const [first, second] = reviewed.record.jobResult.SoundGenerate.records
+  const changed = { ...second, text: 'Two seconds of talk', audio: '' }
+  await TaskService.update(asked.record.id, {
+    status: 'queue',
+    jobResult: { step: 'Combine', SoundGenerate: { records: [first, changed] } },
+  })
+  await useTaskStore().dispatch('SoundReplace', asked.record.id)
+  await make('SoundReplace', { taskId: asked.record.id })
+  await runner.answer(asked.record.id, {}, { status: 'queue' })
+  const { video, srt } = await make('SoundReplace', { taskId: asked.record.id })
+  expect(sentencesIn(video).map(time => Math.round(time / 50) * 50)).toEqual([2000])
+  expect(describeMedia(video)).toBe('h264 64x36 + aac, 10 s')
+  expect(parseSrt(readFileSync(srt, 'utf8')).map(({ text }) => text)).toEqual([first.text, changed.text])
+})
+
+test('a video is cut by its sentences, of which the last stays as exactly in its place as the first', async () => {
+  const soundAsr = { serverKey: 'studio|1.0.0', param: {} }
+  const { record } = await make('VideoQuickCut', { video: clip('beats.mp4'), soundAsr })
+  const { records } = record.jobResult.Confirm
+  expect(records).toHaveLength(10)
+  // Each with 110 ms behind it.
+  const longer = records.map((one: QuickCutRecord) => ({ ...one, end: one.start + 310 }))
+  await runnerOf('VideoQuickCut').answer(record.id, { records: longer }, { status: 'queue' })
+  const { seen, heard } = beatsOf((await make('VideoQuickCut', { taskId: record.id })).video)
+  expect(seen).toHaveLength(10)
+  for (const times of [seen, heard])
+    expect(times.filter((time, index) => Math.abs(time - (100 + index * 310)) > 80)).toEqual([])
 })

@@ -67,8 +67,8 @@ export interface Runner<Ask = any, Job = any> extends TaskKind {
   /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
   jobOf(record: TaskRecord): Job
   /**
-   * Gives the step that waits what the user has decided, and lets the task go on behind it. One that was answered before
-   * can be named.
+   * Gives the step that waits what the user has decided, and lets the task go on behind it, where it forgets what it has
+   * made of an earlier answer. A step that was answered before can be named.
    */
   answer(id: TaskId, left: object, more?: { step?: keyof Job; status?: TaskStatus }): Promise<void>
   /** For workflows: submits a task, or takes up the one that was submitted before, and answers how to wait for it. */
@@ -184,11 +184,21 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     },
 
     async answer(id, left, { step, ...status } = {}) {
-      const { jobResult } = await read(id)
-      const name = step ? String(step) : names.find(name => jobResult[name]?.status === 'pending')
-      const next = names[names.indexOf(name!) + 1] ?? 'End'
-      if (name) await TaskService.update(id, { statusMsg: '', ...status, jobResult: { step: next, [name]: left } })
+      let outdated: string[] = []
+      const answer = ({ jobResult }: TaskRecord) => {
+        const place = names.findIndex(name => (step ? name === step : jobResult[name]?.status === 'pending'))
+        if (place < 0) return
+        const name = names[place]
+        const [kept, later] = [names.slice(0, place), names.slice(place + 1)].map(some =>
+          Object.fromEntries(some.map(name => [name, jobResult[name]])),
+        )
+        outdated = filesOf(later)
+        const entry = { ...jobResult[name], ...left }
+        return { statusMsg: '', ...status, jobResult: { step: names[place + 1] ?? 'End', ...kept, [name]: entry } }
+      }
+      await TaskService.change(id, answer, { mergeResult: false })
       await useTaskStore().dispatch(biz, id)
+      await removeUnusedFiles(await onlyHubFiles(outdated), taskTable.name)
     },
 
     async Run({ taskId, title, note, ...ask }) {

@@ -79,13 +79,13 @@ export function updateRow(id: number | string, updates: TaskUpdates, option: Upd
 export function changeRow(
   id: number | string,
   change: (row: TaskRecord) => TaskUpdates | undefined,
-  { run }: UpdateOption = {},
+  { run, mergeResult = true }: UpdateOption = {},
 ) {
   return inTurn(Number(id), async () => {
     const row = run?.over ? null : await taskTable.get(id)
     const updates = row && change(row)
     if (!updates) return
-    const merged = updates.jobResult && { jobResult: mergeDeep(row.jobResult, updates.jobResult) }
+    const merged = mergeResult && updates.jobResult && { jobResult: mergeDeep(row.jobResult, updates.jobResult) }
     await taskTable.update(id, { ...updates, ...merged })
   })
 }

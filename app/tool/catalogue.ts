@@ -8,6 +8,7 @@ import { imageToVideo } from '../../pages/Apps/ImageToVideo/tool'
 import { longTextTts } from '../../pages/Apps/LongTextTts/tool'
 import { mediaFormatConvert } from '../../pages/Apps/MediaFormatConvert/tool'
 import { soundAsr } from '../../pages/Apps/SoundAsr/tool'
+import { soundReplace } from '../../pages/Apps/SoundReplace/tool'
 import { subtitleTts } from '../../pages/Apps/SubtitleTts/tool'
 import { videoBackground } from '../../pages/Apps/VideoBackground/tool'
 import { textToImage } from '../../pages/Apps/TextToImage/tool'
@@ -25,7 +26,7 @@ import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
-export const soundAppList = [soundAsr, longTextTts, subtitleTts, audioNormal]
+export const soundAppList = [soundAsr, longTextTts, subtitleTts, soundReplace, audioNormal]
 export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVideo]
 export const videoAppList = [
   videoBackground,

@@ -5,6 +5,7 @@ import { imageToImageNode } from '../../pages/Apps/ImageToImage/workflow/node'
 import { imageToVideoNode } from '../../pages/Apps/ImageToVideo/workflow/node'
 import { longTextTtsNode } from '../../pages/Apps/LongTextTts/workflow/node'
 import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
+import { soundReplaceNode } from '../../pages/Apps/SoundReplace/workflow/node'
 import { subtitleTtsNode } from '../../pages/Apps/SubtitleTts/workflow/node'
 import { textToImageNode } from '../../pages/Apps/TextToImage/workflow/node'
 import { textToVideoNode } from '../../pages/Apps/TextToVideo/workflow/node'
@@ -29,6 +30,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   imageToVideoNode,
   longTextTtsNode,
   mediaFormatConvertNode,
+  soundReplaceNode,
   subtitleTtsNode,
   textToImageNode,
   textToVideoNode,

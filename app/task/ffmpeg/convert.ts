@@ -52,7 +52,7 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
 export const toMp3 = (path: string, watch?: Watch) =>
   makeFile(
     'mp3',
-    ['-i', path, '-vn', '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
+    ['-i', path, '-vn', ...audioFilter(...evenSound), '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
     watch,
     'error.audioConvertFailed',
   )

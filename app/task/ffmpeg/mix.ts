@@ -4,7 +4,7 @@ import { translate } from '../../lang'
 import { createPlaces } from '../../lib/places'
 import { evenSound, tempoChain } from './arguments'
 import { mediaDuration } from './probe'
-import { makeByGraph, type FfmpegOption, type Watch } from './run'
+import { makeFile, type FfmpegOption, type Watch } from './run'
 
 /** Times in milliseconds. */
 export interface TimelineClip {
@@ -75,7 +75,7 @@ async function mixAll(layers: Layer[], totalMs: number, watch: Watch): Promise<s
   }
 }
 
-function mix(layers: Layer[], from: number, option: FfmpegOption) {
+async function mix(layers: Layer[], from: number, option: FfmpegOption) {
   const labels = layers.map((_, index) => `[a${index}]`)
   const graph = layers.map(({ start, speed }, index) => {
     const tempo = speed === 1 ? [] : [tempoChain(speed)]
@@ -83,6 +83,12 @@ function mix(layers: Layer[], from: number, option: FfmpegOption) {
     return `[${index}:a:0]${filters.join(',')},adelay=${start - from}:all=1${labels[index]}`
   })
   const all = `${labels.join('')}amix=inputs=${layers.length}:duration=longest:normalize=0`
-  const files = layers.map(({ file }) => file)
-  return makeByGraph('wav', files, [...graph, all], [], option, 'error.audioMergeFailed')
+  const script = await $mapi.file.temp('txt')
+  await $mapi.file.write(script, [...graph, all].join(';'))
+  try {
+    const args = [...layers.flatMap(({ file }) => ['-i', file]), '-filter_complex_script', script]
+    return await makeFile('wav', args, option, 'error.audioMergeFailed')
+  } finally {
+    await $mapi.file.clean([script])
+  }
 }

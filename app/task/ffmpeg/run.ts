@@ -39,7 +39,8 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
   if (onProgress && duration === undefined) void inputDuration(args).then(seconds => (total = seconds))
   let stop = () => {}
   // Asked politely, an encoder may take many seconds to finish what it has begun, for a file that nobody wants.
-  signal?.addEventListener('abort', () => stop())
+  const abort = () => stop()
+  signal?.addEventListener('abort', abort)
   let told = 0
   const tell = (part: number) => {
     if (part > told) onProgress?.((told = part))
@@ -61,6 +62,8 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
   } catch (error) {
     signal?.throwIfAborted()
     throw ffmpegFault(String(error))
+  } finally {
+    signal?.removeEventListener('abort', abort)
   }
   if (successFileCheck) await checkFile(successFileCheck)
   tell(1)
@@ -86,25 +89,6 @@ export async function makeFile(extension: string, args: string[], option: Ffmpeg
     option.signal?.throwIfAborted()
     if (String(error).endsWith('No such file or directory')) throw new Fault('FileNotFound')
     throw failure ? new Fault(`${translate(failure)}: ${error}`) : error
-  }
-}
-
-/** The same by a filter graph, which may be too long for a command line. */
-export async function makeByGraph(
-  extension: string,
-  inputs: string[],
-  graph: string[],
-  tail: string[] = [],
-  option?: FfmpegOption,
-  failure?: TextKey,
-) {
-  const script = await $mapi.file.temp('txt')
-  await $mapi.file.write(script, graph.join(';'))
-  try {
-    const args = [...inputs.flatMap(file => ['-i', file]), '-filter_complex_script', script, ...tail]
-    return await makeFile(extension, args, option, failure)
-  } finally {
-    await $mapi.file.clean([script])
   }
 }
 

@@ -1,0 +1,92 @@
+/** Editing a list of segments beside the recording that they come from: what subtitles and cuts have in common. */
+import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
+import { join, type Segment } from './segments'
+
+export type SegmentEditor<T extends Segment = Segment> = ReturnType<typeof createSegmentEditor<T>>
+
+export function createSegmentEditor<T extends Segment>() {
+  const segments = ref([]) as Ref<T[]>
+  const selected = ref(new Set()) as Ref<Set<T>>
+  const media = shallowRef<HTMLMediaElement | null>(null)
+  /** Where the recording plays, in milliseconds; -1 until it is touched. */
+  const time = ref(-1)
+  const current = computed(() => segments.value.find(({ start, end }) => start <= time.value && time.value < end + 1))
+
+  const read = () => void (time.value = (media.value?.currentTime ?? 0) * 1000)
+  function follow() {
+    if (!media.value) return
+    read()
+    if (!media.value.paused) requestAnimationFrame(follow)
+  }
+
+  /** Those between the first and the last selected one, or nothing when not all of them are selected. */
+  function selectedRun() {
+    const places = segments.value.flatMap((segment, place) => (selected.value.has(segment) ? [place] : []))
+    const [first, last] = [places[0], places.at(-1)!]
+    return last - first === places.length - 1 ? segments.value.slice(first, last + 1) : undefined
+  }
+
+  return reactive({
+    segments,
+    selected,
+    time,
+    current,
+
+    open(list: T[]) {
+      segments.value = list
+      selected.value = new Set()
+      time.value = -1
+    },
+
+    /** The player of the recording, while it is shown. */
+    attach(player: HTMLMediaElement | null | undefined) {
+      if (!player || player === media.value) return
+      media.value = player
+      player.addEventListener('play', follow)
+      player.addEventListener('timeupdate', read)
+    },
+    seek(ms: number) {
+      if (!media.value) return
+      media.value.currentTime = ms / 1000
+      time.value = ms
+    },
+    /** From its beginning. */
+    play(segment: T) {
+      this.seek(segment.start)
+      // What cannot be played stays silent.
+      media.value?.play().catch(() => {})
+    },
+    pause: () => media.value?.pause(),
+
+    change: (segment: T, fields: Partial<T>) => void Object.assign(segment, fields),
+    toggle(segment: T) {
+      if (!selected.value.delete(segment)) selected.value.add(segment)
+    },
+
+    mergeToPrevious(segment: T) {
+      const place = segments.value.indexOf(segment)
+      if (place < 1) return
+      join(segments.value[place - 1], segment)
+      selected.value.delete(segment)
+      segments.value.splice(place, 1)
+    },
+    /** Answers false when the selected ones do not follow one another. `merge` makes one of them. */
+    mergeSelected(merge: (run: T[]) => T) {
+      const run = selectedRun()
+      if (run) segments.value.splice(segments.value.indexOf(run[0]), run.length, merge(run))
+      if (run) selected.value.clear()
+      return !!run
+    },
+
+    /** Where the recording plays. Answers false when that is the very edge of a segment. */
+    split(more: Partial<T> = {}) {
+      const segment = current.value
+      const start = Math.floor(time.value)
+      if (!segment || start <= segment.start + 1 || start >= segment.end) return false
+      const behind = { ...segment, ...more, start }
+      segment.end = start - 1
+      segments.value.splice(segments.value.indexOf(segment) + 1, 0, behind)
+      return true
+    },
+  })
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { countSpeechUnits, join, mergeBlanks, optimiseTimeline, withSilence, type Segment } from './segments'
+
+const segment = ([start, end, text = '']: [number, number, string?]): Segment => ({ start, end, text })
+const row = ({ start, end, text }: Segment) => [start, end, text]
+
+test('the silence between sentences has segments of its own', () => {
+  const fill = (spans: [number, number, string?][], duration: number) =>
+    withSilence(spans.map(segment), duration, span => span).map(row)
+  expect(
+    fill(
+      [
+        [2500, 3000, 'b'],
+        [1000, 2000, 'a'],
+      ],
+      5000,
+    ),
+  ).toEqual([
+    [0, 999, ''],
+    [1000, 2000, 'a'],
+    [2001, 2499, ''],
+    [2500, 3000, 'b'],
+    [3001, 5000, ''],
+  ])
+  // A long sentence goes on behind one that lies within it.
+  expect(
+    fill(
+      [
+        [0, 4000, 'a'],
+        [1000, 2000, 'b'],
+      ],
+      4000,
+    ),
+  ).toHaveLength(2)
+  expect(fill([], 12_000)).toEqual([[0, 12_000, '']])
+})
+
+test.each([
+  ['Hello 世界', 4],
+  ['abc123', 0],
+  ["don't", 4],
+])('%s takes as long as %i characters', (text, units) => {
+  expect(countSpeechUnits(text)).toBe(units)
+})
+
+test('neighbours are joined, and a text without time takes the silence behind it', () => {
+  const joined = (...spans: [number, number, string?][]) => {
+    const [first, second] = spans.map(segment)
+    join(first, second)
+    return row(first)
+  }
+  expect(joined([0, 9, 'y'], [10, 20, ' x '])).toEqual([0, 20, 'y；x'])
+  expect(joined([0, 9], [10, 20, 'x'])).toEqual([0, 20, 'x'])
+  const blanks: [number, number, string?][] = [
+    [0, 1],
+    [2, 3, ' '],
+    [4, 5, 'a'],
+    [6, 7],
+  ]
+  expect(mergeBlanks(blanks.map(segment)).map(row)).toEqual([
+    [0, 3, ''],
+    [4, 5, 'a'],
+    [6, 7, ''],
+  ])
+
+  const optimise = (...spans: [number, number, string?][]) => {
+    const segments = spans.map(segment)
+    const { successCount, failCount } = optimiseTimeline(segments, 250)
+    return [...segments.map(({ start, end }) => [start, end]), successCount, failCount]
+  }
+  const ten = '今天天气很好我们出去'
+  expect(optimise([1000, 2000, ten], [2001, 5000])).toEqual([[1000, 3440], [3441, 5000], 1, 0])
+  expect(optimise([1000, 2000, ten], [2001, 3000], [3001, 9000, 'a'])).toEqual([[1000, 3000], [3001, 9000], 1, 1])
+})

@@ -1,0 +1,96 @@
+import {
+  mdiAccountVoice,
+  mdiMicrophoneOutline,
+  mdiMicrophoneVariant,
+  mdiMovieOpenOutline,
+  mdiTextBoxCheckOutline,
+  mdiVideoOutline,
+  mdiWaveform,
+} from '@mdi/js'
+import { ElButton } from 'element-plus'
+import { h } from 'vue'
+import AudioPlayer from '../../../app/components/media/AudioPlayer.vue'
+import { translate } from '../../../app/lang'
+import ConfirmSpeech from '../../../app/speech/ConfirmSpeech.vue'
+import ReplacedSpeech from '../../../app/speech/ReplacedSpeech.vue'
+import { modelRow, textOf, voiceRow } from '../../../app/speech/rows'
+import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
+import { soundReplace as runner } from '../../../app/speech/soundReplace'
+import { defineTool } from '../../../app/tool/defineTool'
+import { joinForms } from '../../../app/tool/joinForms'
+import { player } from '../../../app/tool/show'
+import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
+
+export const soundReplace = defineTool({
+  runner,
+  icon: mdiMicrophoneVariant,
+  color: '#ec4899',
+  titleKey: 'voice.replace',
+  descriptionKey: 'desc.videoVoiceReplace',
+  page: {
+    title: 'voice.replace',
+    description: 'desc.videoVoiceReplace',
+    guide: ['soundReplace.extractAndRecognize', 'soundReplace.confirmText', 'soundReplace.synthesizeReplace'],
+  },
+  inputs: {
+    video: {
+      icon: mdiVideoOutline,
+      label: 'media.video',
+      accept: ['mp4'],
+      missing: 'hint.selectVideoFile',
+      gone: 'error.videoFileNotSelected',
+    },
+  },
+  form: joinForms({ soundAsr: SoundAsrForm, soundGenerate: SoundGenerateForm }),
+  downloads: { url: 'common.download', srt: 'download.subtitleFile' },
+  card: [
+    {
+      step: 'ToAudio',
+      icon: mdiWaveform,
+      label: 'soundReplace.extractAudio',
+      show: ({ job }) => h(AudioPlayer, { url: job.ToAudio.file, showWave: true }),
+    },
+    {
+      step: 'SoundAsr',
+      icon: mdiMicrophoneOutline,
+      label: 'voice.recognition',
+      show: ({ job }) => textOf(job.SoundAsr.records),
+    },
+    modelRow,
+    {
+      step: 'Confirm',
+      icon: mdiTextBoxCheckOutline,
+      label: 'soundReplace.reorderConfirm',
+      show: ({ job, record }) => [
+        textOf(job.Confirm.records),
+        h(ConfirmSpeech, {
+          record,
+          recording: job.ToAudio.file,
+          label: 'soundReplace.manualConfirmText',
+          isAsked: record.jobResult.Confirm.status === 'pending',
+        }),
+      ],
+    },
+    {
+      step: 'SoundGenerate',
+      icon: mdiAccountVoice,
+      label: 'voice.synthesis',
+      isLive: true,
+      show: ({ record }) => h(ReplacedSpeech, { record }),
+    },
+    voiceRow,
+    {
+      step: 'Combine',
+      icon: mdiMovieOpenOutline,
+      label: 'soundReplace.videoSynthesis',
+      show: ({ job, record }) => [
+        player(job.Combine.file),
+        h(ConfirmSpeech, { record, recording: job.Combine.file, label: 'soundReplace.reverifyText', isAsked: false }),
+        record.jobResult.CombineConfirm.status === 'pending' &&
+          h(ElButton, { type: 'primary', onClick: () => runner.answer(record.id, {}) }, () =>
+            translate('soundReplace.confirmComplete'),
+          ),
+      ],
+    },
+  ],
+})
