@@ -3,6 +3,7 @@
  * `connectPage`, and may use nothing from outside itself.
  */
 import type { Ask } from './page-start'
+import type { Bounds, Size } from './types'
 
 /** Which side the mouse holds: -1 is left or top, 1 is right or bottom, 0 is neither. */
 export interface Hold {
@@ -16,6 +17,13 @@ export interface Sides {
   top: number
   right: number
   bottom: number
+}
+
+/** At its least size the window stays where the mouse does not hold it. */
+export function heldBounds({ left, top, right, bottom }: Sides, hold: Hold, minimum: Size): Bounds {
+  const width = Math.max(right - left, minimum.width)
+  const height = Math.max(bottom - top, minimum.height)
+  return { x: hold.x < 0 ? right - width : left, y: hold.y < 0 ? bottom - height : top, width, height }
 }
 
 export function drawEdge(ask: Ask) {

@@ -5,7 +5,7 @@ import { faultText } from '../contract/fault'
 import type { Browser, Session } from './browser'
 import type { NativeWindow } from './native'
 import { runScript, type Keeper } from './keeper'
-import { drawEdge, type Hold, type Sides } from './page-edge'
+import { drawEdge, heldBounds, type Hold, type Sides } from './page-edge'
 import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
@@ -121,7 +121,7 @@ export async function makeWindow(
     'desktop:clipboard': () => keeper.readClipboardText(),
     'desktop:fullScreen': changeFullScreen,
     'desktop:open': openOutside,
-    'desktop:resize': resize,
+    'desktop:resize': (wanted: Sides, hold: Hold) => window.setBounds(heldBounds(wanted, hold, minimum)),
     'desktop:inspect': () => void (own.development && browser.send('Target.openDevTools', { targetId })),
     'desktop:reload': () => void (own.development && window.load(address)),
   }
@@ -151,18 +151,6 @@ export async function makeWindow(
     if (full === fullScreen) return
     fullScreen = full
     emit(full ? 'enterFullScreen' : 'leaveFullScreen')
-  }
-
-  /** At its least size the window stays where the mouse does not hold it. */
-  function resize({ left, top, right, bottom }: Sides, hold: Hold) {
-    const width = Math.max(right - left, minimum.width)
-    const height = Math.max(bottom - top, minimum.height)
-    return window.setBounds({
-      x: hold.x < 0 ? right - width : left,
-      y: hold.y < 0 ? bottom - height : top,
-      width,
-      height,
-    })
   }
 
   /** Asks those who listen; any of them can refuse. */
