@@ -247,10 +247,13 @@ export async function connect(): Promise<Native> {
         applyStates(focus)
         if (look?.rounded) applyShape()
         const shown = new Promise<void>(resolve => (onMapped = resolve))
-        if (penned) X.ReparentWindow(id, root, Math.round(at.x * scale), Math.round(at.y * scale))
-        else X.MapWindow(id)
+        const appears = penned
         penned = false
+        if (appears) X.ReparentWindow(id, root, Math.round(at.x * scale), Math.round(at.y * scale))
+        else X.MapWindow(id)
         await shown
+        // A busy window manager may have chosen a place of its own.
+        if (appears) window.move(at)
         if (focus) await window.focus()
       },
       async hide() {

@@ -40,7 +40,7 @@ export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.Proce
       if (/velmora/i.test(String(className?.data))) {
         const { destX, destY } = await ask('TranslateCoordinates', id, root, 0, 0)
         found.push({ id, geometry: `${place.width}x${place.height}+${destX}+${destY}` })
-      } else if (depth) for (const child of (await ask('QueryTree', id)).children) await look(child, depth - 1)
+      } else if (depth) for (const child of (await ask('QueryTree', id))?.children ?? []) await look(child, depth - 1)
     }
     for (const id of (await ask('QueryTree', root)).children) await look(id, 1)
     return found
