@@ -56,7 +56,12 @@ export function createSegmentEditor<T extends Segment>() {
       // What cannot be played stays silent.
       media.value?.play().catch(() => {})
     },
-    pause: () => media.value?.pause(),
+    /** Answers whether it has played. */
+    pause() {
+      const hasPlayed = !!media.value && !media.value.paused
+      media.value?.pause()
+      return hasPlayed
+    },
 
     change: (segment: T, fields: Partial<T>) => void Object.assign(segment, fields),
     toggle(segment: T) {

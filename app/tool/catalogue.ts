@@ -19,6 +19,7 @@ import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
 import { videoMerge } from '../../pages/Apps/VideoMerge/tool'
 import { videoMergeAudio } from '../../pages/Apps/VideoMergeAudio/tool'
 import { videoMergeImage } from '../../pages/Apps/VideoMergeImage/tool'
+import { videoQuickCut } from '../../pages/Apps/VideoQuickCut/tool'
 import { videoSizeConvert } from '../../pages/Apps/VideoSizeConvert/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSpeedPart } from '../../pages/Apps/VideoSpeedPart/tool'
@@ -31,6 +32,7 @@ export const imageAppList = [textToImage, imageToImage, textToVideo, imageToVide
 export const videoAppList = [
   videoBackground,
   videoBackgroundReplace,
+  videoQuickCut,
   videoSubtitle,
   videoSpeed,
   videoSizeConvert,

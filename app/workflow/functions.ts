@@ -16,6 +16,7 @@ import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
 import { videoMergeNode } from '../../pages/Apps/VideoMerge/workflow/node'
 import { videoMergeAudioNode } from '../../pages/Apps/VideoMergeAudio/workflow/node'
 import { videoMergeImageNode } from '../../pages/Apps/VideoMergeImage/workflow/node'
+import { videoQuickCutNode } from '../../pages/Apps/VideoQuickCut/workflow/node'
 import { videoSizeConvertNode } from '../../pages/Apps/VideoSizeConvert/workflow/node'
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSpeedPartNode } from '../../pages/Apps/VideoSpeedPart/workflow/node'
@@ -41,6 +42,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   videoMergeNode,
   videoMergeAudioNode,
   videoMergeImageNode,
+  videoQuickCutNode,
   videoSizeConvertNode,
   videoSpeedNode,
   videoSpeedPartNode,
