@@ -40,8 +40,11 @@ test('mouse and keys reach the page within our window', async () => {
   const field = view.getByLabel('Name')
   const { x, y } = await view.evaluate(() => ({ x: screenX, y: screenY }))
   const box = (await field.boundingBox())!
-  for (const button of ['press', 'release'] as const) display.mouse(x + box.x + 5, y + box.y + 5, button)
-  await until('the focus', () => field.evaluate(element => document.hasFocus() && element === document.activeElement))
+  // The splash may still lie above the window.
+  await until('the focus', () => {
+    for (const button of ['press', 'release'] as const) display.mouse(x + box.x + 5, y + box.y + 5, button)
+    return field.evaluate(element => document.hasFocus() && element === document.activeElement)
+  })
   for (const key of [keys.n, keys.t]) display.press(key)
   await expect.poll(() => field.inputValue()).toBe('nt')
   display.end()
