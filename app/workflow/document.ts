@@ -115,10 +115,20 @@ export const newDocument = (): WorkflowDocument => ({
   viewScale: 1,
 })
 
-/** What comes from a row or a caller may lack its lists. */
+const port = (id: NodeAnchor['id']): NodeAnchor => ({ id, type: 'any' })
+
+/** What leads into a node and out of it. */
+export const portsOf = (type: string) => ({
+  inputs: type === 'Start' ? [] : [port('input_default')],
+  outputs: [port('output_default'), ...(type === 'IfElse' ? [port('output_else')] : [])],
+})
+
+/** What comes from a row or a caller may lack all that is the same in most workflows. */
 export function completeDocument(document: WorkflowDocument) {
+  const fill = <T>(usual: Partial<T>, given: T): T => ({ ...usual, ...given })
   document.nodes ??= []
-  document.edges ??= []
-  for (const node of document.nodes) node.properties ??= {} as NodeProperties
+  for (const node of document.nodes) node.properties = fill({ title: node.id, ...portsOf(node.type) }, node.properties)
+  const usual = { type: 'default-edge', sourceAnchorId: 'output_default', targetAnchorId: 'input_default' } as const
+  document.edges = (document.edges ?? []).map((edge, index) => fill({ id: `edge${index}`, ...usual }, edge))
   return document
 }

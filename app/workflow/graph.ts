@@ -6,7 +6,7 @@ import type { InjectionKey } from 'vue'
 import { ObjectUtil } from '../lib/object'
 import {
   completeDocument,
-  type NodeAnchor,
+  portsOf,
   type NodeField,
   type NodeProperties,
   type WorkflowDocument,
@@ -109,8 +109,6 @@ interface NewNode {
   outputFields: NodeField[]
 }
 
-const anchor = (id: NodeAnchor['id']): NodeAnchor => ({ id, type: 'any' })
-
 /** With all edges to and from it. */
 export function deleteNode({ nodes, edges }: Graph, nodeId: string) {
   nodes.delete(nodeId)
@@ -137,8 +135,7 @@ export function addNode(graph: Graph, { type, name = type, title, ...fields }: N
       width: 240,
       height: 200,
       title: uniqueNodeTitle(graph, title),
-      inputs: [anchor('input_default')],
-      outputs: [anchor('output_default'), ...(type === 'IfElse' ? [anchor('output_else')] : [])],
+      ...portsOf(type),
       inputFields: fields.inputFields.map(newField),
       outputFields: fields.outputFields.map(newField),
       functionCallName: name,

@@ -3,7 +3,7 @@ import { createdBetween, openTable } from '../lib/table'
 import { StringUtil } from '../lib/text'
 import { TimeUtil } from '../lib/time'
 import { createTurns } from '../lib/turn'
-import type { WorkflowDocument, WorkflowRunStatus } from './document'
+import { completeDocument, type WorkflowDocument, type WorkflowRunStatus } from './document'
 import { removeLeftovers } from './leftover'
 import { overlayRunState } from './runState'
 
@@ -70,7 +70,8 @@ export const WorkflowService = {
     inTurn(run.workflowId, async () => {
       const isNewest = !(await runs.count('workflowId = ? AND id > ?', [run.workflowId, run.id]))
       const workflow = isNewest && (await workflows.get(run.workflowId))
-      if (workflow) await workflows.update(workflow.id, { data: overlayRunState(workflow.data, run.data) })
+      if (workflow)
+        await workflows.update(workflow.id, { data: overlayRunState(completeDocument(workflow.data), run.data) })
     }),
 }
 
