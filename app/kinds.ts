@@ -13,6 +13,7 @@ import { videoBackground } from './task/runner/VideoBackground'
 import { videoBackgroundReplace } from './task/runner/VideoBackgroundReplace'
 import { videoCompress } from './task/runner/VideoCompress'
 import { videoKeepPart } from './task/runner/VideoKeepPart'
+import { videoMark } from './task/runner/VideoMark'
 import { videoMerge } from './task/runner/VideoMerge'
 import { videoMergeAudio } from './task/runner/VideoMergeAudio'
 import { videoMergeImage } from './task/runner/VideoMergeImage'
@@ -20,6 +21,7 @@ import { videoSizeConvert } from './task/runner/VideoSizeConvert'
 import { videoSpeed } from './task/runner/VideoSpeed'
 import { videoSpeedPart } from './task/runner/VideoSpeedPart'
 import { videoSubtitle } from './task/runner/VideoSubtitle'
+import { videoZoom } from './task/runner/VideoZoom'
 import type { TaskKind } from './task/runtime'
 import { workflowRun } from './workflow/run'
 
@@ -34,6 +36,8 @@ export const kinds: TaskKind[] = [
   videoBackground,
   videoBackgroundReplace,
   videoQuickCut,
+  videoZoom,
+  videoMark,
   videoSubtitle,
   videoSpeed,
   videoSizeConvert,

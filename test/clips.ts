@@ -106,8 +106,10 @@ export function look(video: string, seconds: number) {
     /** The smallest box around all pixels of a colour: left, top, right, bottom. */
     box(color: string) {
       const places = colors.flatMap((found, place) => (found === color ? [place] : []))
-      const [x, y] = [places.map(place => place % width), places.map(place => Math.floor(place / width))]
-      return places.length ? [Math.min(...x), Math.min(...y), Math.max(...x), Math.max(...y)] : null
+      if (!places.length) return null
+      const columns = places.map(place => place % width).sort((one, other) => one - other)
+      const [top, bottom] = [places[0], places.at(-1)!].map(place => Math.floor(place / width))
+      return [columns[0], top, columns.at(-1), bottom]
     },
   }
 }

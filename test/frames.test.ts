@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
 import { expected, toolCases, withClips } from './cases'
 import { beatsOf, describeMedia, look, openClips } from './clips'
-import { endedTask, submitTask } from './tasks'
+import { answerTask, endedTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
 let application: Application
@@ -25,17 +25,19 @@ afterAll(async () => {
 })
 
 /** The form is a new one each time, without the values of the last task. */
-async function make(tool: string, ask: object) {
+async function make(tool: string, ask: object, answer?: object) {
   await page.evaluate("__test.navigateTo('/')")
-  return endedTask(page, await submitTask(page, tool, withClips(ask, clip)))
+  const id = await submitTask(page, tool, withClips(ask, clip))
+  if (answer) await answerTask(page, id, answer)
+  return endedTask(page, id)
 }
 
 test.each(toolCases.filter(({ needsWindow }) => needsWindow))(
   '$biz makes what its rows say',
   async ({ biz, cases }) => {
     const made: unknown[] = []
-    for (const [ask] of cases) {
-      const { result, statusMsg } = await make(biz, ask)
+    for (const [ask, , answer] of cases) {
+      const { result, statusMsg } = await make(biz, ask, answer)
       made.push(result.url ? describeMedia(result.url) : statusMsg)
     }
     expect(made).toEqual(cases.map(([, result]) => expected(result)))
@@ -88,4 +90,17 @@ test('sound and picture stay together, also where a player is told to skip some 
   const { result } = await make('VideoBackgroundReplace', { video: 'trimmed.mp4', image: 'blue.png' })
   const { seen, heard } = beatsOf(result.url)
   expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
+})
+
+test('a mark is a frame with an arrow that points to it; a long one blinks', async () => {
+  const place = { x: 100, y: 100, width: 100, height: 80 }
+  const times = [
+    { startMs: 200, endMs: 600, ...place },
+    { startMs: 800, endMs: 2000, ...place },
+  ]
+  const white = { borderColor: '#fff', borderOpacity: 1, borderRadius: 0 }
+  const { result } = await make('VideoMark', { video: 'green.mp4', ...white }, { times })
+  const frame = [95, 95, 232, 212].map(edge => expect.closeTo(edge, -1))
+  const seen = [0.1, 0.3, 0.5, 0.7, 0.9, 1.1, 1.3, 1.5].map(seconds => look(result.url, seconds).box('#fff'))
+  expect(seen).toEqual([null, frame, frame, null, frame, null, frame, null])
 })

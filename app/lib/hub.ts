@@ -4,6 +4,9 @@ import type { ParamDefinition } from '../../contract/record'
 import { isWebAddress } from './file'
 import { isRecord } from './object'
 
+/** For a file that is still to be found when the user comes back to the task; the temp folder keeps it for a day only. */
+export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })
+
 /** Answers the hub path of the file that a text names; a text that names none comes back as it is. */
 export async function hubSaveOneFile<T>(value: T): Promise<T | string> {
   if (typeof value !== 'string' || !value) return value

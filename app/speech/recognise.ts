@@ -1,4 +1,5 @@
 /** The first steps of tasks that work on the speech of a video. */
+import { keepFile } from '../lib/hub'
 import { soundAsrCall } from '../model/call'
 import type { AsrRecord, ModelFormValue } from '../model/value'
 import { retry } from '../task/defineRunner'
@@ -12,9 +13,6 @@ export interface Recognised {
   end: number
   records: AsrRecord[]
 }
-
-/** In the hub, where it is still found when the user comes back to the task. */
-export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })
 
 export const speechOf = async (video: string, watch: Watch) => keepFile(await toMp3(video, watch))
 

@@ -1,4 +1,5 @@
 /** Lets another voice say what is said in a video, at the same times. */
+import { keepFile } from '../lib/hub'
 import { buildSrt } from '../lib/srt'
 import { neededServer } from '../model/server'
 import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from '../model/value'
@@ -9,7 +10,7 @@ import { mediaDuration } from '../task/ffmpeg/probe'
 import type { Watch } from '../task/ffmpeg/run'
 import { TaskType } from '../task/row'
 import { TaskService } from '../task/service'
-import { keepFile, recognise, speechOf, type Recognised } from './recognise'
+import { recognise, speechOf, type Recognised } from './recognise'
 import { audiosOf, isUnspoken, needsVoice, speak, type Speech, type SpokenText } from './speak'
 import { splitSubtitleLines } from './text'
 

@@ -193,8 +193,10 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
           Object.fromEntries(some.map(name => [name, jobResult[name]])),
         )
         outdated = filesOf(later)
-        const entry = { ...jobResult[name], ...left }
-        return { statusMsg: '', ...status, jobResult: { step: names[place + 1] ?? 'End', ...kept, [name]: entry } }
+        const next = names[place + 1] ?? 'End'
+        // No other step follows to tell that this one is done.
+        const entry = { ...jobResult[name], ...left, ...(next === 'End' && { status: 'success' }) }
+        return { statusMsg: '', ...status, jobResult: { step: next, ...kept, [name]: entry } }
       }
       await TaskService.change(id, answer, { mergeResult: false })
       await useTaskStore().dispatch(biz, id)

@@ -16,6 +16,7 @@ import { textToVideo } from '../../pages/Apps/TextToVideo/tool'
 import { videoBackgroundReplace } from '../../pages/Apps/VideoBackgroundReplace/tool'
 import { videoCompress } from '../../pages/Apps/VideoCompress/tool'
 import { videoKeepPart } from '../../pages/Apps/VideoKeepPart/tool'
+import { videoMark } from '../../pages/Apps/VideoMark/tool'
 import { videoMerge } from '../../pages/Apps/VideoMerge/tool'
 import { videoMergeAudio } from '../../pages/Apps/VideoMergeAudio/tool'
 import { videoMergeImage } from '../../pages/Apps/VideoMergeImage/tool'
@@ -24,6 +25,7 @@ import { videoSizeConvert } from '../../pages/Apps/VideoSizeConvert/tool'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/tool'
 import { videoSpeedPart } from '../../pages/Apps/VideoSpeedPart/tool'
 import { videoSubtitle } from '../../pages/Apps/VideoSubtitle/tool'
+import { videoZoom } from '../../pages/Apps/VideoZoom/tool'
 import type { TextKey } from '../lang'
 import type { OwnPage, Tool } from './defineTool'
 
@@ -33,6 +35,8 @@ export const videoAppList = [
   videoBackground,
   videoBackgroundReplace,
   videoQuickCut,
+  videoZoom,
+  videoMark,
   videoSubtitle,
   videoSpeed,
   videoSizeConvert,

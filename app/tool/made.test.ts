@@ -74,3 +74,12 @@ test('what is played faster is darker, and an icon in its middle says why', asyn
     ['#0c0', '#ddd'],
   ])
 })
+
+test('the picture moves into what is marked, and out again', async () => {
+  const times = [{ startMs: 800, endMs: 1600, x: 240, y: 120, width: 160, height: 120 }]
+  const video = await make('VideoZoom', { video: 'green.mp4', zoomDurationMs: 400 }, { times })
+  const red = [0.3, 0.6, 0.8, 1.1, 1.4, 1.7].map(seconds => look(video, seconds).box('#f00'))
+  const near = (...edges: number[]) => edges.map(edge => expect.closeTo(edge, -1))
+  const [whole, between, inside] = [near(240, 120, 399, 239), near(200, 90, 439, 269), near(80, 0, 559, 359)]
+  expect(red).toEqual([whole, between, inside, inside, between, whole])
+})

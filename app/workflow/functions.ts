@@ -13,6 +13,7 @@ import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/n
 import { videoBackgroundReplaceNode } from '../../pages/Apps/VideoBackgroundReplace/workflow/node'
 import { videoCompressNode } from '../../pages/Apps/VideoCompress/workflow/node'
 import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
+import { videoMarkNode } from '../../pages/Apps/VideoMark/workflow/node'
 import { videoMergeNode } from '../../pages/Apps/VideoMerge/workflow/node'
 import { videoMergeAudioNode } from '../../pages/Apps/VideoMergeAudio/workflow/node'
 import { videoMergeImageNode } from '../../pages/Apps/VideoMergeImage/workflow/node'
@@ -21,6 +22,7 @@ import { videoSizeConvertNode } from '../../pages/Apps/VideoSizeConvert/workflow
 import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
 import { videoSpeedPartNode } from '../../pages/Apps/VideoSpeedPart/workflow/node'
 import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
+import { videoZoomNode } from '../../pages/Apps/VideoZoom/workflow/node'
 import type { FunctionCallDefinition } from './definition'
 import type { WorkflowNode } from './document'
 
@@ -39,6 +41,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   videoBackgroundReplaceNode,
   videoCompressNode,
   videoKeepPartNode,
+  videoMarkNode,
   videoMergeNode,
   videoMergeAudioNode,
   videoMergeImageNode,
@@ -47,6 +50,7 @@ export const functionCallRegistry: FunctionCallDefinition[] = [
   videoSpeedNode,
   videoSpeedPartNode,
   videoSubtitleNode,
+  videoZoomNode,
 ]
 
 /** Of a FunctionCall node, if its function is known here. */

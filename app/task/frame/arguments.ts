@@ -10,8 +10,11 @@ export const rate = 30
 /** The first frame that is shown at a time, in microseconds, or after it. */
 export const frameAt = (time: number) => Math.ceil((time * rate) / 1e6)
 
-/** `inputs` open the clips, in their order; `film` is the video among them. Answers the length in seconds, too. */
-export function combineArguments(size: Size, clips: FrameClip[], inputs: string[][], film: MediaStreams) {
+/**
+ * Of inputs that open the clips, in their order; `film` is the video among them. Answers the filter graph, what follows it,
+ * and the length in seconds.
+ */
+export function combineArguments(size: Size, clips: FrameClip[], film: MediaStreams) {
   const duration = Math.max(videoFacts(film).duration, film.sound ? audioFacts(film).duration : 0)
   const layers = clips.map((clip, index) => {
     const place = clip.place && evenPlace(clip.place)
@@ -26,8 +29,7 @@ export function combineArguments(size: Size, clips: FrameClip[], inputs: string[
     `[base]trim=end_frame=${frameAt(duration * 1e6 + 1)}[picture]`,
     `${soundSource(film, clips)},atrim=end=${duration}[sound]`,
   ]
-  const maps = ['-map', '[picture]', '-map', '[sound]']
-  return { duration, args: [...inputs.flat(), '-filter_complex', graph.join(';'), ...maps, ...encoders] }
+  return { duration, graph: graph.join(';'), tail: ['-map', '[picture]', '-map', '[sound]', ...encoders] }
 }
 
 const encoders = [

@@ -35,7 +35,9 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
     for (const clip of clips)
       if ('video' in clip) inputs.push(['-i', clip.video])
       else inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(clip, size, save, watch.signal)])
-    const { args, duration } = combineArguments(size, clips, inputs, film)
+    const { graph, tail, duration } = combineArguments(size, clips, film)
+    // Many zooms are too long for a command line.
+    const args = [...inputs.flat(), '-filter_complex_script', await save('txt', graph), ...tail]
     return await makeFile('mp4', args, { ...watch, duration })
   } catch (error) {
     watch.signal?.throwIfAborted()

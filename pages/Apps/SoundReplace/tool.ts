@@ -7,15 +7,14 @@ import {
   mdiVideoOutline,
   mdiWaveform,
 } from '@mdi/js'
-import { ElButton } from 'element-plus'
 import { h } from 'vue'
 import AudioPlayer from '../../../app/components/media/AudioPlayer.vue'
-import { translate } from '../../../app/lang'
 import ConfirmSpeech from '../../../app/speech/ConfirmSpeech.vue'
 import ReplacedSpeech from '../../../app/speech/ReplacedSpeech.vue'
 import { modelRow, textOf, voiceRow } from '../../../app/speech/rows'
 import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
 import { soundReplace as runner } from '../../../app/speech/soundReplace'
+import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
 import { player } from '../../../app/tool/show'
@@ -86,10 +85,7 @@ export const soundReplace = defineTool({
       show: ({ job, record }) => [
         player(job.Combine.file),
         h(ConfirmSpeech, { record, recording: job.Combine.file, label: 'soundReplace.reverifyText', isAsked: false }),
-        record.jobResult.CombineConfirm.status === 'pending' &&
-          h(ElButton, { type: 'primary', onClick: () => runner.answer(record.id, {}) }, () =>
-            translate('soundReplace.confirmComplete'),
-          ),
+        h(ConfirmResult, { runner, record, step: 'CombineConfirm', label: 'soundReplace.confirmComplete' }),
       ],
     },
   ],

@@ -1,0 +1,58 @@
+import { mdiMagnify, mdiMagnifyPlusOutline, mdiTagOutline, mdiVideoOutline } from '@mdi/js'
+import { h } from 'vue'
+import { videoZoom as runner } from '../../../app/task/runner/VideoZoom'
+import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
+import { defineTool } from '../../../app/tool/defineTool'
+import MarkedParts from '../../../app/tool/MarkedParts.vue'
+import { player, videoTags } from '../../../app/tool/show'
+import { rectSelector as selector } from '../../../app/video-editor/selection'
+
+export const videoZoom = defineTool({
+  runner,
+  icon: mdiMagnify,
+  color: '#f97316',
+  titleKey: 'app.videoZoom',
+  descriptionKey: 'app.videoZoomDesc',
+  page: {
+    title: 'app.videoZoomTitle',
+    description: 'app.videoZoomDesc',
+    guide: ['app.stepSelectVideo', 'app.stepSetZoomNode', 'app.stepGenerateVideo'],
+  },
+  inputs: {
+    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+  },
+  params: {
+    zoomDurationMs: {
+      type: 'slider',
+      icon: mdiMagnifyPlusOutline,
+      label: 'common.zoomDuration',
+      caption: 'common.zoomDuration',
+      start: 500,
+      min: 100,
+      max: 2000,
+      step: 100,
+      unit: 'ms',
+      presets: { '100ms': 100, '200ms': 200, '500ms': 500, '1000ms': 1000, '2000ms': 2000 },
+      isValid: duration => duration > 0,
+      invalid: 'error.validZoomDuration',
+    },
+  },
+  card: [
+    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    {
+      step: 'Config',
+      icon: mdiTagOutline,
+      label: 'common.zoomMark',
+      show: ({ record }) => h(MarkedParts, { runner, record, selector, label: 'common.manualSetTimeNode' }),
+    },
+    {
+      step: 'Render',
+      icon: mdiVideoOutline,
+      label: 'common.videoSynthesis',
+      show: ({ job, record }) => [
+        player(job.Render.file),
+        h(ConfirmResult, { runner, record, step: 'RenderConfirm', label: 'common.confirmDone' }),
+      ],
+    },
+  ],
+})
