@@ -5,7 +5,6 @@ import type { Runner } from './task/defineRunner'
 import { answerHost } from './task/runtime'
 import { TaskService } from './task/service'
 import { useTaskStore } from './task/store'
-import { functionCallRegistry } from './workflow/functions'
 
 interface Answer {
   taskId: string
@@ -20,12 +19,11 @@ export function answerOutsidePrograms() {
   answerHost('httpserver:serverReload', () => useServerStore().reloadRecords())
 }
 
-/** What the caller has left out gets the value that it has in a new workflow. */
 async function submitTask(biz: string, taskId: string) {
   try {
-    const { modelConfig = {} } = (await TaskService.get(taskId)) ?? {}
-    const complete = functionCallRegistry.find(({ name }) => name === biz)?.complete(modelConfig)
-    if (complete) await TaskService.update(taskId, { modelConfig: { ...modelConfig, ...complete } })
+    const task = await TaskService.get(taskId)
+    const { completeTask } = await import('./completeTask')
+    if (task) await TaskService.update(taskId, await completeTask(task))
     await useTaskStore().dispatch(biz, taskId)
   } catch (error) {
     // Its client waits for the end.

@@ -1,4 +1,6 @@
 /** How the HTTP API and the command-line tool are used, in Markdown. Every request in them is run by a test. */
+import commandLineEn from './documents/command-line.en.md?raw'
+import commandLineZh from './documents/command-line.zh.md?raw'
 import httpApiEn from './documents/http-api.en.md?raw'
 import httpApiZh from './documents/http-api.zh.md?raw'
 
@@ -11,3 +13,5 @@ export const httpApiDocEn = whole(httpApiEn)
 export const httpApiDocZh = whole(httpApiZh)
 export const apiDocEn = short(httpApiEn)
 export const apiDocZh = httpApiDocZh
+export const cliDocEn = commandLineEn
+export const cliDocZh = commandLineZh

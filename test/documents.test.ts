@@ -1,10 +1,10 @@
 /** Does what the documents tell outside programs to do, word by word. */
-import { execFile } from 'node:child_process'
-import { cpSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { execFile, spawnSync } from 'node:child_process'
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { httpApiDocEn, httpApiDocZh } from '../contract/documents'
+import { cliDocEn, cliDocZh, httpApiDocEn, httpApiDocZh } from '../contract/documents'
 import { startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 
@@ -112,5 +112,44 @@ test.each(Object.entries({ httpApiDocEn, httpApiDocZh }))('every route answers a
       .replace('"123"', `"${known.taskId}"`)
     const { stdout } = await promisify(execFile)('bash', ['-c', filled])
     expect([command, JSON.parse(stdout)]).toEqual([command, { code: 0, data: expect.anything() }])
+  }
+})
+
+test('every command does what the document says, and its end tells how it went', async () => {
+  const page = await application.page('index')
+  const picture = { url: clip('blue.png') }
+  const film = { url: clip('plain.mp4') }
+  const records = [{ start: 0, end: 1000, text: '你好' }]
+  const sound = { url: clip('sound.flac') }
+  const made = { soundTts: sound, asr: { records }, videoGen: film, textToImage: picture, imageToImage: picture }
+  await application.post('server/remove', { server: 'velmora-server-tts' })
+  await application.post('server/install', { path: resolve('test/packages/nine') })
+  await application.post('server/setting', { server: 'nine', setting: made })
+  const template = "INSERT INTO data_video_template (name, video, info) VALUES ('Ann', ?, '{}')"
+  await page.evaluate(([sql, path]) => $mapi.db.insert(sql, [path]), [template, clip('plain.mp4')])
+  const modelConfig = { video: clip('plain.mp4') }
+  const { taskId } = await application.post('tools/submit', { biz: 'VideoKeepPart', modelConfig })
+  await application.post('server/query', { taskId })
+
+  const commandsOf = (document: string) => [...document.matchAll(/^velmora .*/gm)].map(([command]) => command)
+  const withoutTexts = (command: string) => command.replace(/("text"|"prompt"):"[^"]*"/, '$1')
+  expect(commandsOf(cliDocEn).map(withoutTexts)).toEqual(commandsOf(cliDocZh).map(withoutTexts))
+
+  const files = {
+    'video2?.mp4': 'plain.mp4',
+    'audio.mp3': 'song.mp3',
+    'image.png': 'blue.png',
+    'subtitle.srt': 'words.srt',
+  }
+  const env = { ...application.env, PATH: `${resolve('resources/bin')}:${process.env.PATH}` }
+  for (const command of commandsOf(cliDocZh)) {
+    let filled = command.replace('--taskId 123', `--taskId ${taskId}`)
+    for (const [name, file] of Object.entries(files))
+      filled = filled.replace(new RegExp(`/path/to/${name}`, 'g'), clip(file))
+    const { stdout, status } = spawnSync('bash', ['-c', filled], { env, encoding: 'utf8' })
+    const asks = /KeepPart|SpeedPart|QuickCut|SoundReplace/.test(command)
+    expect([command, status, stdout]).toEqual([command, asks ? 2 : 0, expect.stringMatching(/\S/)])
+    const isFile = command.includes('--name') && !asks && !command.includes('SoundAsr')
+    if (isFile) expect([command, existsSync(stdout.trim())]).toEqual([command, true])
   }
 })

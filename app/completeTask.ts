@@ -1,0 +1,66 @@
+/** Fills up what an outside program has left out of a task. */
+import { Fault } from '../contract/fault'
+import { mediaFormatOptions } from '../pages/Apps/MediaFormatConvert/format'
+import { VideoTemplateService } from './avatar/template'
+import { translate } from './lang'
+import { useServerStore } from './server/store'
+import type { TaskRecord, TaskUpdates } from './task/row'
+import { allAppList } from './tool/catalogue'
+import type { Tool } from './tool/defineTool'
+import { functionCallRegistry } from './workflow/functions'
+
+/** The function of the model that does the work of such a task. */
+const ownFunctions: Record<string, string> = {
+  SoundGenerate: 'soundTts',
+  SoundAsr: 'asr',
+  VideoGen: 'videoGen',
+  VideoGenFlow: 'videoGen',
+}
+
+/** The function of the model that a field of `modelConfig` names. */
+const functions: Record<string, string> = {
+  soundGenerate: 'soundTts',
+  soundAsr: 'asr',
+  textToImage: 'textToImage',
+  imageToImage: 'imageToImage',
+  textToVideo: 'textToVideo',
+  imageToVideo: 'imageToVideo',
+}
+
+/** Settings get what they have in the tool's form; the first model that can do the work does it. */
+export async function completeTask({ biz, modelConfig: given, serverName }: TaskRecord): Promise<TaskUpdates> {
+  // Not every format can hold what the usual one holds.
+  const codecs = biz === 'MediaFormatConvert' && mediaFormatOptions.find(({ format }) => format === given.targetFormat)
+  const usual = functionCallRegistry
+    .find(({ name }) => name === biz)
+    ?.complete({ ...codecs, ...startsOf(biz), ...given })
+  const modelConfig: Record<string, any> = { ...given, ...usual }
+  if (biz === 'SoundGenerate') modelConfig.type ??= 'SoundTts'
+  if (biz === 'VideoGenFlow') modelConfig.soundGenerate ??= {}
+  if (['VideoGen', 'VideoGenFlow'].includes(biz))
+    modelConfig.videoTemplateUrl ||= (await VideoTemplateService.list())[0]?.video
+
+  for (const [field, functionName] of Object.entries(functions)) {
+    if (!(field in modelConfig) || modelConfig[field]?.serverName) continue
+    const server = await firstServer(functionName)
+    const type = field === 'soundGenerate' ? 'SoundTts' : field[0].toUpperCase() + field.slice(1)
+    modelConfig[field] = { type, param: {}, ...server, ...modelConfig[field] }
+  }
+  if (serverName || !(biz in ownFunctions)) return { modelConfig }
+  const { serverName: name, serverTitle, serverVersion } = await firstServer(ownFunctions[biz])
+  return { modelConfig, serverName: name, serverTitle, serverVersion }
+}
+
+function startsOf(biz: string) {
+  const tool = allAppList.find(({ name }) => name === biz) as Partial<Tool> | undefined
+  return Object.fromEntries(Object.entries(tool?.params ?? {}).map(([name, { start }]) => [name, start]))
+}
+
+async function firstServer(functionName: string) {
+  const servers = useServerStore()
+  await servers.waitReady()
+  const found = servers.records.find(({ functions }) => functions.includes(functionName))
+  if (!found) throw new Fault(`${translate('empty.noModel')}: ${functionName}`)
+  const { key: serverKey, name: serverName, title: serverTitle, version: serverVersion } = found
+  return { serverKey, serverName, serverTitle, serverVersion }
+}

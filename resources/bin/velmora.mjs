@@ -1,0 +1,199 @@
+/**
+ * The command-line tool: does through the HTTP API of the running application what its documentation tells. Plain
+ * JavaScript on Node's own modules, since it runs wherever the user is.
+ */
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { isAbsolute, join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+
+const isChinese = /^zh/i.test(process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG || '')
+const say = (english, chinese) => (isChinese ? chinese : english)
+
+/** Told to the user without a stack. */
+class Complaint extends Error {}
+
+const usage = () =>
+  say(
+    `velmora <command> [options]
+
+  version                                         the version of this tool
+  serverList                                      the installed models
+  serverInstall --path <folder>                   install a model from a folder
+  serverRemove  --server <name>                   remove an installed model
+  serverCall    --server <name> --function <function> --param <JSON>
+                                                  call a function of a model
+  serverSetting --server <name> --setting <JSON>  change the settings of a model
+  serverLog     --server <name>                   the log of a model
+  tools --name <tool> --param <JSON>              run a tool and wait for its result
+  tools --taskId <id> --stage <stage> --param <JSON>
+                                                  continue a task that waits
+
+With --json the answer is printed as JSON.`,
+    `velmora <命令> [选项]
+
+  version                                         查看工具版本
+  serverList                                      查看已安装模型列表
+  serverInstall --path <文件夹>                   从本地文件夹安装模型
+  serverRemove  --server <名称>                   移除已安装的模型
+  serverCall    --server <名称> --function <功能> --param <JSON>
+                                                  调用模型功能
+  serverSetting --server <名称> --setting <JSON>  修改模型设置
+  serverLog     --server <名称>                   查看模型日志
+  tools --name <工具> --param <JSON>              运行工具并等待结果
+  tools --taskId <任务ID> --stage <阶段> --param <JSON>
+                                                  继续等待中的任务
+
+加上 --json 则以 JSON 格式输出。`,
+  )
+
+function userData() {
+  const { VELMORA_DATA_ROOT: own, APPDATA, XDG_CONFIG_HOME = '' } = process.env
+  if (own?.trim()) return resolve(own.trim().replace(/^~(?=$|[/\\])/, homedir()))
+  if (process.platform === 'win32') return join(APPDATA || join(homedir(), 'AppData', 'Roaming'), 'velmora')
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'velmora')
+  return join(isAbsolute(XDG_CONFIG_HOME) ? XDG_CONFIG_HOME : join(homedir(), '.config'), 'velmora')
+}
+
+async function ask(path, body = {}) {
+  let response
+  try {
+    const { port, token } = JSON.parse(readFileSync(join(userData(), 'cli-auth.json'), 'utf8'))
+    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+    const request = { method: 'POST', headers, body: JSON.stringify(body) }
+    response = await fetch(`http://127.0.0.1:${port}/api/${path}`, request)
+  } catch {
+    throw new Complaint(say('Velmora is not running. Start it, then try again.', 'Velmora 未运行，请先启动后重试。'))
+  }
+  const { code, data, msg } = await response.json()
+  if (code) throw new Complaint(msg)
+  return data
+}
+
+function readJson(text, option) {
+  try {
+    return text === undefined ? {} : JSON.parse(text)
+  } catch (error) {
+    throw new Complaint(say(`--${option} is no JSON: `, `--${option} 不是有效的 JSON：`) + error.message)
+  }
+}
+
+/** Shows the end of a task. It ends with code 1 when the task has failed, with 2 when it waits for the user. */
+async function finish(taskId, isJson) {
+  let answer
+  do answer = await ask('server/query', { taskId })
+  while (answer.status === 'pending')
+  const { status, step, statusMsg, result } = answer
+  const error = answer.error === 'TaskBizNotFound' ? say('There is no such tool.', '没有此工具。') : answer.error
+  if (isJson) {
+    print(answer)
+    process.exitCode = { error: 1, pause: 2 }[status] ?? 0
+  } else if (status === 'error') throw new Complaint(error)
+  else if (status === 'pause') {
+    console.log(statusMsg)
+    console.log(`velmora tools --taskId ${taskId} --stage ${step} --param '{...}'`)
+    process.exitCode = 2
+  } else showMade(result.data.data)
+}
+
+const print = data => console.log(typeof data === 'string' ? data : JSON.stringify(data, null, 2))
+
+/** The file that was asked for by its path, or texts as they were heard. With --json all that was made is told. */
+function showMade({ url, percent: _, records = [], ...more }) {
+  records.forEach(({ text }) => print(text))
+  const made = url ? [url] : Object.values(more)
+  made.filter(Boolean).forEach(print)
+}
+
+/** What the short names of the documentation are to each tool; `file` is a video to those that are not named. */
+const names = {
+  SoundAsr: { file: 'audio' },
+  VideoGen: { video: 'videoTemplateUrl', audio: 'soundCustomFile' },
+  VideoGenFlow: { video: 'videoTemplateUrl' },
+  SubtitleTts: { file: 'srt' },
+  ImageToImage: { file: 'image' },
+  ImageToVideo: { file: 'images' },
+  AudioNormal: { file: 'file' },
+  Ffmpeg: { file: 'input1', file2: 'input2' },
+  MediaFormatConvert: { file: 'media' },
+  VideoCompress: { file: 'file' },
+  VideoMerge: { file: 'videos', file2: 'videos' },
+}
+const lists = ['images', 'videos']
+
+/** Relative paths are those of the shell, not of the application. */
+const isFile = key => /^(file\d?|input\d|videos?|audio|images?|media|subtitle|srt)$/.test(key)
+const absolute = value => (Array.isArray(value) ? value.map(absolute) : resolve(String(value)))
+
+function toModelConfig(name, given) {
+  const config = {}
+  for (const [key, value] of Object.entries(given)) {
+    const asked = { file: 'video', ...names[name] }[key] ?? key
+    const found = isFile(key) ? absolute(value) : value
+    config[asked] = lists.includes(asked) ? [config[asked] ?? [], found].flat() : found
+  }
+  return config
+}
+
+async function runTool({ name, taskId, stage, param, json }) {
+  const given = readJson(param, 'param')
+  if (taskId) {
+    await ask('tools/continue', { taskId, stage, data: given })
+    return finish(taskId, json)
+  }
+  if (!name) throw new Complaint(usage())
+  // From a text to a person who speaks it, two models have to work.
+  const biz = name === 'VideoGen' && !given.audio ? 'VideoGenFlow' : name
+  const task = await ask('tools/submit', { biz, modelConfig: toModelConfig(biz, given) })
+  return finish(task.taskId, json)
+}
+
+const showModel = ({ id, title, functions }) => `${id}  ${title}  ${functions.map(({ name }) => name).join(', ')}`
+
+const commands = {
+  version: () => print(JSON.parse(readFileSync(new URL('../../package.json', import.meta.url), 'utf8')).version),
+  async serverList({ json }) {
+    const models = await ask('server/list')
+    if (json) print(models)
+    else if (models.length) models.map(showModel).forEach(print)
+    else print(say('No models are installed.', '没有已安装的模型。'))
+  },
+  async serverInstall({ path = '.', json }) {
+    const model = await ask('server/install', { path: resolve(path) })
+    print(json ? model : say('Installed: ', '已安装：') + model.key)
+  },
+  async serverRemove({ server, json }) {
+    const { removed } = await ask('server/remove', { server })
+    if (!removed) throw new Complaint(say('No such model: ', '没有此模型：') + server)
+    print(json ? { removed } : say('Removed: ', '已移除：') + server)
+  },
+  async serverCall({ server, function: name, param, json }) {
+    const { taskId } = await ask('server/call', { server, function: name, param: readJson(param, 'param') })
+    await finish(taskId, json)
+  },
+  serverSetting: async ({ server, setting }) =>
+    print(await ask('server/setting', { server, setting: readJson(setting, 'setting') })),
+  async serverLog({ server, json }) {
+    const log = await ask('server/log', { server })
+    print(json ? log : log.content)
+  },
+  tools: runTool,
+}
+
+const text = { type: 'string' }
+const options = {
+  ...{ name: text, param: text, taskId: text, stage: text, server: text, function: text, setting: text, path: text },
+  ...{ json: { type: 'boolean' }, help: { type: 'boolean', short: 'h' } },
+}
+
+try {
+  const { values, positionals } = parseArgs({ options, allowPositionals: true })
+  const [command] = positionals
+  if (values.help || command === 'help') console.log(usage())
+  else if (Object.hasOwn(commands, command ?? '')) await commands[command](values)
+  else throw new Complaint(usage())
+} catch (error) {
+  const isOurs = error instanceof Complaint || error.code?.startsWith('ERR_PARSE_ARGS')
+  console.error(isOurs ? error.message : error)
+  process.exitCode = 1
+}
