@@ -62,13 +62,17 @@ async function mixAll(layers: Layer[], totalMs: number, watch: Watch): Promise<s
   const groups = Array.from({ length: Math.ceil(layers.length / mostInputs) }, (_, index) =>
     layers.slice(index * mostInputs, (index + 1) * mostInputs),
   )
-  const mixed: Layer[] = []
+  let done = 0
+  const work = groups.map(async (group): Promise<Layer> => {
+    const [{ start }] = group
+    const file = await mix(group, start, { signal: watch.signal })
+    watch.onProgress?.(++done / (groups.length + 1))
+    return { file, start, speed: 1 }
+  })
+  const mixed = (await Promise.allSettled(work)).flatMap(end => (end.status === 'fulfilled' ? end.value : []))
   try {
-    for (const group of groups) {
-      const [{ start }] = group
-      mixed.push({ file: await mix(group, start, { signal: watch.signal }), start, speed: 1 })
-      watch.onProgress?.(mixed.length / (groups.length + 1))
-    }
+    // One that failed says why.
+    await Promise.all(work)
     return await mixAll(mixed, totalMs, { signal: watch.signal })
   } finally {
     await $mapi.file.clean(mixed.map(({ file }) => file))
