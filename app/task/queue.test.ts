@@ -65,9 +65,15 @@ test('an end that cannot be written is written as soon as it can be', async () =
 
 test('tasks that need the same server use it in their order, and ask it one at a time while it is busy', async () => {
   const calls: string[] = []
+  const asked: (() => void)[] = []
   const speak = (name: string, ...answers: ('retry' | 'success')[]) =>
     submit({
-      needs: async () => 'server',
+      // What the first one needs is found out last.
+      needs: () =>
+        new Promise(resolve => {
+          asked.unshift(() => resolve('server'))
+          if (asked.length === 3) asked.forEach((answer, place) => setTimeout(answer, place * 20))
+        }),
       async runFunc() {
         calls.push(name)
         return answers.shift()!

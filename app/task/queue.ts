@@ -169,9 +169,12 @@ export function createTaskQueue() {
   /** One look at every record. What it starts is not awaited; each outcome calls for the next pass. */
   function pass() {
     const taken = new Set<string>()
+    /** An earlier task may need anything, as long as nobody has found out what. */
+    let unknown = false
     for (const record of records) {
-      const isFree = !record.needs || !taken.has(record.needs)
+      const isFree = !record.needs || !(unknown || taken.has(record.needs))
       look(record, Date.now(), isFree)
+      unknown ||= record.runAfter === Infinity
       if (record.needs && openStates.includes(record.status)) taken.add(record.needs)
     }
     records = records.filter(record => record.status !== 'delete')
