@@ -34,6 +34,7 @@ export const ownTexts = {
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
   'media.imageCount': ['{count} images', '{count}张图片'],
   'media.play': ['Play', '播放'],
+  'media.playElsewhere': ['This format cannot be shown here. Save the video to watch it', '此格式无法在此播放，请保存视频后观看'],
   'media.position': ['Position', '播放位置'],
   'media.shrink': ['Zoom Out', '缩小'],
   'page.feedback.title': ['Feedback', '工单反馈'],
