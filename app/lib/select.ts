@@ -10,20 +10,25 @@ interface SelectOption {
   /** In lower case, without the point; none lets every file through. */
   extensions?: string[]
   multiple?: boolean
+  /** Takes the files that fit even when others among them don't. */
+  partly?: boolean
 }
 
 /** Nothing when the user cancels, or has chosen a file of another kind. */
 export async function selectNativeFile(option: SelectOption & { multiple: true }): Promise<string[] | undefined>
 export async function selectNativeFile(option?: SelectOption): Promise<string | undefined>
-export async function selectNativeFile({ extensions = [], multiple = false }: SelectOption = {}) {
+export async function selectNativeFile({ extensions = [], multiple = false, partly = false }: SelectOption = {}) {
   try {
     const chosen = await $mapi.file.openFile({
       filters: extensions.length ? [{ name: translate('hint.fileTypes'), extensions }] : [],
       properties: multiple ? ['multiSelections'] : [],
     })
-    const files = chosen?.length ? [chosen].flat() : []
-    if (extensions.length && !files.every(file => extensions.includes(FileUtil.getExt(file))))
-      return Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
+    const all = chosen?.length ? [chosen].flat() : []
+    const files = extensions.length ? all.filter(file => extensions.includes(FileUtil.getExt(file))) : all
+    if (files.length < all.length) {
+      Dialog.tipError(translate('hint.selectFileFormat', { extensions: extensions.join(',') }))
+      if (!partly) return
+    }
     if (files.length) return multiple ? files : files[0]
   } catch (error) {
     Dialog.tipError(translate('error.selectFileFailed', { error: taskErrorMessage(error) }))

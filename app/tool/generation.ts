@@ -52,7 +52,7 @@ export function defineGenerationTool(media: 'image' | 'video', tool: Generation)
       show: ({ ask }) => modelTags(ask[tool.model.functionName]),
     },
   ]
-  const taskTitle = ({ prompt }: { prompt: string }) => `${prompt.slice(0, 20)}...`
+  const taskTitle = ({ prompt }: { prompt: string }) => `${[...prompt].slice(0, 20).join('')}...`
   return { ...tool, name: tool.runner.biz, params: {}, card, taskTitle }
 }
 
