@@ -6,7 +6,7 @@ import type { AsrRecord, ModelFormValue } from '../model/value'
 import { defineRunner, type Runner } from '../task/defineRunner'
 import { joinParts } from '../task/ffmpeg/parts'
 import { videoInfo, type VideoProbe } from '../task/ffmpeg/probe'
-import { wholeFrames, type Range } from '../task/ffmpeg/ranges'
+import type { Range } from '../task/ffmpeg/ranges'
 import type { Watch } from '../task/ffmpeg/run'
 import { recognise, speechOf, type Recognised } from './recognise'
 
@@ -62,5 +62,5 @@ async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[
     else ranges.push({ startMs, endMs })
   }
   if (!ranges.length) throw new Fault(translate('error.noSegmentSelected'))
-  return joinParts(video, wholeFrames(ranges, (await videoInfo(video)).fps), watch)
+  return joinParts(video, ranges, watch)
 }

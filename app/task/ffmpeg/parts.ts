@@ -3,7 +3,7 @@ import { Fault } from '../../../contract/fault'
 import { audioFilter, evenPicture, evenSound, playablePicture, playableSound, soundAtSpeed } from './arguments'
 import { concat } from './convert'
 import { isKeyFrame, videoInfo, type VideoProbe } from './probe'
-import type { Range } from './ranges'
+import { wholeFrames, type Range } from './ranges'
 import { makeFile, type Watch } from './run'
 
 export interface Part extends Range {
@@ -18,10 +18,11 @@ export async function joinParts(video: string, parts: Part[], { signal, onProgre
   const seen = parts.filter(part => countFrames(part, source) > 0.9)
   if (!seen.length) throw new Fault('No segments to process')
   const isCopied = await canCopy(video, seen)
-
   const length = ({ startMs, endMs }: Range) => endMs - startMs
+  const cut = isCopied ? seen : wholeFrames(seen, source.fps).filter(length)
+
   // Joining them takes little, as the pictures are copied then.
-  const total = 1.1 * seen.reduce((sum, part) => sum + length(part), 0)
+  const total = 1.1 * cut.reduce((sum, part) => sum + length(part), 0)
   let done = 0
   const share = (size: number) => {
     const from = done
@@ -30,7 +31,7 @@ export async function joinParts(video: string, parts: Part[], { signal, onProgre
   }
   const files: string[] = []
   try {
-    for (const part of seen) {
+    for (const part of cut) {
       const watch = share(length(part))
       files.push(await (isCopied ? cutSegmentCopy(video, part, watch) : cutSegment(video, part, source, watch)))
     }

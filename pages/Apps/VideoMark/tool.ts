@@ -4,7 +4,7 @@ import { videoMark as runner } from '../../../app/task/runner/VideoMark'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
-import { player, tags, videoTags } from '../../../app/tool/show'
+import { lines, player, tags, videoTags } from '../../../app/tool/show'
 import { rectSelector as selector } from '../../../app/video-editor/selection'
 import { describeMarkLook } from './describe'
 import MarkForm from './MarkForm.vue'
@@ -42,10 +42,11 @@ export const videoMark = defineTool({
       step: 'Render',
       icon: mdiVideoOutline,
       label: 'app.videoSynthesis',
-      show: ({ job, record }) => [
-        player(job.Render.file),
-        h(ConfirmResult, { runner, record, step: 'RenderConfirm', label: 'app.confirmComplete' }),
-      ],
+      show: ({ job, record }) =>
+        lines(
+          player(job.Render.file),
+          h(ConfirmResult, { runner, record, step: 'RenderConfirm', label: 'app.confirmComplete' }),
+        ),
     },
   ],
 })

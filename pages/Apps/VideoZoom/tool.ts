@@ -4,7 +4,7 @@ import { videoZoom as runner } from '../../../app/task/runner/VideoZoom'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
-import { player, videoTags } from '../../../app/tool/show'
+import { lines, player, videoTags } from '../../../app/tool/show'
 import { rectSelector as selector } from '../../../app/video-editor/selection'
 
 export const videoZoom = defineTool({
@@ -49,10 +49,11 @@ export const videoZoom = defineTool({
       step: 'Render',
       icon: mdiVideoOutline,
       label: 'common.videoSynthesis',
-      show: ({ job, record }) => [
-        player(job.Render.file),
-        h(ConfirmResult, { runner, record, step: 'RenderConfirm', label: 'common.confirmDone' }),
-      ],
+      show: ({ job, record }) =>
+        lines(
+          player(job.Render.file),
+          h(ConfirmResult, { runner, record, step: 'RenderConfirm', label: 'common.confirmDone' }),
+        ),
     },
   ],
 })
