@@ -9,10 +9,11 @@ import { startApplication, until, type Application } from './application'
 import { describeMedia, openClips, sentencesIn } from './clips'
 import { endedTask, readTask, submitTask } from './tasks'
 
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
 const { folder, remove } = openClips()
 const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
 const studio = { serverName: 'studio', serverVersion: '1.0.0' }
-const soundGenerate = { type: 'SoundTts', ...studio }
 let application: Application
 let page: Page
 
@@ -73,8 +74,14 @@ test('a recording becomes subtitles, which are corrected before they are saved',
 })
 
 test('another voice says what was heard, as the user has corrected it, and goes on after the application was cut off', async () => {
-  const soundAsr = studio
-  const id = await submitTask(page, 'SoundReplace', { modelConfig: { video: film, soundAsr, soundGenerate } })
+  await page.evaluate(() => __test.navigateTo('/tool?tab=SoundReplace'))
+  // The model that recognises speech is still chosen.
+  await page.getByRole('combobox', { name: 'Select Model' }).last().press('Enter')
+  await page.getByRole('option', { name: 'Studio' }).click()
+  await page.evaluate(film => void ($mapi.file.openFile = async () => film as any), film)
+  await button('Select File (mp4)').click()
+  await button('Submit Task').click()
+  const id = 2
   await paused(id)
   await card(id).getByRole('button', { name: 'Manually Confirm Text' }).click()
   await page.getByPlaceholder('Please input text').nth(1).fill('Ten letters')

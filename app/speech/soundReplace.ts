@@ -1,6 +1,7 @@
 /** Lets another voice say what is said in a video, at the same times. */
 import { keepFile } from '../lib/hub'
 import { buildSrt } from '../lib/srt'
+import { sleep } from '../lib/wait'
 import { neededServer } from '../model/server'
 import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from '../model/value'
 import { defineRunner, pass, retry, type Runner } from '../task/defineRunner'
@@ -83,5 +84,14 @@ async function combine(video: string, spoken: SpokenRecord[], { signal }: Watch)
     return { file, srt, records: mergeRecords }
   } finally {
     await $mapi.file.clean([output])
+  }
+}
+
+/** Agrees to all that the task asks, for five minutes at most. */
+export async function agree(id: number) {
+  for (const end = Date.now() + 300_000; Date.now() < end; await sleep(1500)) {
+    const status = (await TaskService.get(id))?.status
+    if (!status || status === 'success' || status === 'fail') return
+    if (status === 'pause') await soundReplace.answer(id, {}, { status: 'queue' })
   }
 }

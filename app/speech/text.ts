@@ -1,5 +1,5 @@
 /** Cuts texts into what is spoken at a time, and into lines of subtitles. */
-import type { Cue } from '../lib/srt'
+import { buildSrt, type Cue } from '../lib/srt'
 
 /** Lengths are counted in UTF-16 units. The full stop that each piece ends with may come on top. */
 export function splitTextBySentence(text: string, maxLength = 150): { text: string }[] {
@@ -38,6 +38,9 @@ const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 
 
 /** How much room a text takes: a Chinese character is as wide as two Latin ones. */
 const width = (text: string) => Math.ceil(count(text, /[\u4E00-\u9FFF]/g) + count(text, /[a-z\d]/gi) / 2)
+
+/** What was recognised, as a subtitle file. */
+export const srtOf = (records: Cue[]) => `${buildSrt(records).trimEnd()}\n`
 
 /** Each record becomes as many as it has lines, which share its time by their letters. */
 export function splitSubtitleLines<T extends Cue>(records: T[], { lineLimit = 30 } = {}): T[] {

@@ -115,6 +115,8 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   card: CardRow<NoInfer<Ask>, NoInfer<Job>>[]
   /** The files that can be saved when there is more than `url`: their fields in the task's result, with tooltips. */
   downloads?: Record<string, Label>
+  /** What the test action of the form does once the task is on its way. */
+  drive?: (id: number) => Promise<unknown>
   /** The card tells how long the task has worked only until it has ended. */
   timeAtWorkOnly?: boolean
 }

@@ -13,7 +13,7 @@ import ConfirmSpeech from '../../../app/speech/ConfirmSpeech.vue'
 import ReplacedSpeech from '../../../app/speech/ReplacedSpeech.vue'
 import { modelRow, textOf, voiceRow } from '../../../app/speech/rows'
 import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
-import { soundReplace as runner } from '../../../app/speech/soundReplace'
+import { agree, soundReplace as runner } from '../../../app/speech/soundReplace'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
@@ -41,6 +41,7 @@ export const soundReplace = defineTool({
     },
   },
   form: joinForms({ soundAsr: SoundAsrForm, soundGenerate: SoundGenerateForm }),
+  drive: agree,
   downloads: { url: 'common.download', srt: 'download.subtitleFile' },
   card: [
     {
