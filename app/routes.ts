@@ -4,6 +4,7 @@
  */
 import {
   mdiAccountCircleOutline,
+  mdiBroadcast,
   mdiCogOutline,
   mdiHomeVariantOutline,
   mdiServerOutline,
@@ -31,6 +32,12 @@ export const pages: AppPage[] = [
     entry: entry(mdiAccountCircleOutline, 'nav.video'),
     areas: ['soundGenerate', 'videoGen'],
     load: () => import('./page/video/Video.vue'),
+  },
+  {
+    path: '/live',
+    entry: entry(mdiBroadcast, 'nav.live'),
+    areas: ['live'],
+    load: () => import('./live/Live.vue'),
   },
   {
     path: '/tool',

@@ -6,6 +6,7 @@ import Page from './layout/Page.vue'
 
 const pages: Record<WindowName, Component> = {
   log: defineAsyncComponent(() => import('./page/PageLog.vue')),
+  monitor: defineAsyncComponent(() => import('./live/PageMonitor.vue')),
   payment: defineAsyncComponent(() => import('./user/PagePayment.vue')),
   setup: defineAsyncComponent(() => import('./page/PageSetup.vue')),
   user: defineAsyncComponent(() => import('./user/PageUser.vue')),

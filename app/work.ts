@@ -1,6 +1,7 @@
-/** What works behind the main window's page as long as it lives: the queue of tasks, model servers, workflows. */
+/** What works behind the main window's page as long as it lives: the queue of tasks, model servers, workflows, a live. */
 import { connectTestActions } from './lib/testActions'
 import { kinds } from './kinds'
+import { useLiveStore } from './live/store'
 import { answerOutsidePrograms } from './outside'
 import { useModelStore } from './provider/store'
 import { router } from './router'
@@ -15,6 +16,8 @@ Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
 void startTasks(kinds, useServerStore()).then(useWorkflowStore().restore)
 answerOutsidePrograms()
+// It is followed, and the room's events are kept, whatever page is shown.
+useLiveStore()
 
 connectTestActions(router.push, TaskService.get)
 Object.assign(globalThis, {

@@ -160,6 +160,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       load: (id: number, address: string) => ask('view:load', id, address),
       run: (id: number, script: string) => ask('view:run', id, script),
       cover: (id: number, covered: boolean, holes: ViewHole[] = []) => ask('view:cover', id, covered, holes),
+      inspect: (id: number) => ask('view:inspect', id),
       close: (id: number) => ask('view:close', id),
     },
 

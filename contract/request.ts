@@ -138,8 +138,12 @@ export interface WindowRequests {
 }
 
 export interface ViewOption {
-  /** A page of the web. What it calls counts only while it stays on this server. */
+  /** A page of the web. */
   address: string
+  /** What it calls counts on other servers, too, and not only while it stays on that of its address. */
+  callsAnywhere?: boolean
+  /** What it takes us for, in place of our own name. */
+  userAgent?: string
   /** Pages of one name share their sign-ins. */
   storage: string
   /** All that the page can say to us. */
@@ -169,6 +173,8 @@ export interface ViewRequests {
   'view:run'(id: number, script: string): void
   /** It is covered at first. Holes let parts of our own page through. */
   'view:cover'(id: number, covered: boolean, holes: ViewHole[]): void
+  /** Opens its developer tools, or closes them. */
+  'view:inspect'(id: number): void
   'view:close'(id: number): void
 }
 

@@ -9,6 +9,8 @@ export const pageWindows = {
   user: { title: 'nav.userCenter', width: 700, height: 500, renew: true },
   /** An order of the account, to be paid with a phone. */
   payment: { title: 'page.payment.title', width: 500, height: 400, resizable: false },
+  /** The room of a live on a streaming platform, whose events reach the live. */
+  monitor: { title: 'page.monitor.title', width: 1300, height: 800, isFree: true },
   /** The permissions that the system wants to be asked for. */
   setup: { title: 'page.setup.title', width: 800, height: 540, resizable: false },
 } as const satisfies Record<string, PageWindow>
@@ -16,9 +18,10 @@ export const pageWindows = {
 interface PageWindow {
   /** Key of its text. */
   title: string
-  /** Pixels; the user can make the window larger, not smaller. */
+  /** Pixels; the user can make the window larger, not smaller, unless it is free. */
   width: number
   height: number
+  isFree?: true
   resizable?: false
   /** An open window that is opened again takes the new data. Without this it only comes forward. */
   renew?: boolean
@@ -37,6 +40,10 @@ export interface WindowData {
     readyParam?: Record<string, unknown>
   }
   payment: object
+  monitor: {
+    /** Address of the room. */
+    url: string
+  }
   setup: object
   /** The pages of a server for node workflows, which are no pages of ours. */
   'comfyui-view': {

@@ -31,6 +31,8 @@ export const db = {
       migrate(connection)
       // Every list, count and restart of tasks asks for one kind.
       db.execute('CREATE INDEX IF NOT EXISTS data_task_biz ON data_task (biz, type)')
+      // A live may leave ten thousands of events beside the voices.
+      db.execute('CREATE INDEX IF NOT EXISTS data_storage_biz ON data_storage (biz, title)')
       log.info('Database connected successfully')
     } catch (thrown) {
       log.error('DBConnect SQLite database failed:', faultText(thrown))

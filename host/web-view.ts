@@ -20,7 +20,7 @@ function find(from: From, id: number) {
 const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : '')
 
 answer<ViewRequests>({
-  async 'view:open'(from, { channel, ...option }) {
+  async 'view:open'(from, { channel, callsAnywhere, ...option }) {
     if (!from) throw new Fault('Only a page has views')
     // After a reload the page no longer knows the one that it had.
     for (const other of views.values()) if (other.window === from) void other.view.close()
@@ -32,7 +32,7 @@ answer<ViewRequests>({
     view.on('failed', address => tell({ type: 'failed', address }))
     view.on('called', (operation, args, address) => {
       // A link may have led the view to somebody else.
-      if (originOf(address) === originOf(option.address)) tell({ type: 'called', operation, args })
+      if (callsAnywhere || originOf(address) === originOf(option.address)) tell({ type: 'called', operation, args })
     })
     view.on('opens', address => {
       Promise.resolve(ask('user:openWebUrl', address)).catch(error => log.info('View.Opens', error))
@@ -49,5 +49,6 @@ answer<ViewRequests>({
   'view:load': (from, id, address) => find(from, id).load(address),
   'view:run': async (from, id, script) => void (await find(from, id).run(script)),
   'view:cover': (from, id, covered, holes) => find(from, id).cover(covered, holes),
+  'view:inspect': (from, id) => find(from, id).inspect(),
   'view:close': (from, id) => (views.has(id) ? find(from, id).close() : undefined),
 })

@@ -43,7 +43,9 @@ export function createFileService(world: FileWorld) {
     mkdir: async (path: string, option?: PathOption) => folder.makeFolder(await place(path, option)),
     list: async (path: string, option?: PathOption) => folder.list(await place(path, option)),
     listAll: async (path: string, option?: PathOption) => folder.listAll(await place(path, option)),
-    write: async (path: string, data: Content, option?: PathOption) => content.write(await place(path, option), data),
+    /** The mode holds for a new file; an old one keeps its rights. */
+    write: async (path: string, data: Content, option?: PathOption & { mode?: number }) =>
+      content.write(await place(path, option), data, option?.mode),
     writeStream: async (path: string, stream: Readable | ReadableStream, option?: PathOption) =>
       content.writeStream(await place(path, option), stream),
     writeBuffer: async (path: string, bytes: Bytes, option?: PathOption) =>

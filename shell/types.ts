@@ -135,6 +135,8 @@ export interface WebView {
   run<T = unknown>(script: string): Promise<T>
   /** It is covered at first. Where it is not, holes let parts of our own page through. */
   cover(covered: boolean, holes?: Bounds[]): void
+  /** Opens its developer tools, or closes them. */
+  inspect(): Promise<void>
   close(): Promise<void>
 }
 

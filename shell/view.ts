@@ -41,6 +41,8 @@ export async function makeView(
   let shown = ''
   let context = 0
   let isWell = false
+  /** Its developer tools, if they have been opened. */
+  let tools = ''
 
   function emit<E extends keyof WebViewEvents>(event: E, ...data: Parameters<WebViewEvents[E]>) {
     for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
@@ -96,6 +98,10 @@ export async function makeView(
     },
     run: script => runScript(page, script),
     cover: place.cover,
+    async inspect() {
+      const isClosed = tools && (await browser.send('Target.closeTarget', { targetId: tools }).catch(() => null))
+      tools = isClosed ? '' : (await browser.send('Target.openDevTools', { targetId })).targetId
+    },
     async close() {
       await browser.send('Target.closeTarget', { targetId }).catch(() => {})
       await ended

@@ -2,13 +2,13 @@ import '../../test/mapi'
 import { existsSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { describeMedia, openClips } from '../../test/clips'
-import { addVideoTemplate, VideoTemplateService as templates } from './template'
+import { VideoTemplateService as templates } from './template'
 
 const { clip, remove } = openClips()
 afterAll(remove)
 
 test('a template holds the clip that was made of the video, and goes with it, or without it when that has gone', async () => {
-  const ids = [await addVideoTemplate('one', clip('upright.mp4')), await addVideoTemplate('two', clip('odd.avi'))]
+  const ids = [await templates.add('one', clip('upright.mp4')), await templates.add('two', clip('odd.avi'))]
   const [two, one] = await templates.list()
   expect([one.id, two.id]).toEqual(ids)
   expect(one.info).toEqual({ duration: 2, width: 180, height: 320, fps: 25 })

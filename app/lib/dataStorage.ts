@@ -10,9 +10,12 @@ export interface DataStorageRecord {
   biz: string
   title: string | null
   sort: number | null
-  /** The file that its `url` names belongs to the record. */
+  /** The file that its `url` names belongs to the record, unless others have written it. */
   content: Record<string, any>
 }
+
+/** What strangers say is kept in these: whatever it names, nothing is deleted for it. */
+const foreign = ['LiveEvent', 'LiveTalk']
 
 type Fields = Partial<DataStorageRecord>
 
@@ -25,6 +28,17 @@ export const DataStorageService = {
   getByTitle: (biz: string, title: string) => table.first('biz = ? AND title = ?', [biz, title]),
   /** Newest first. */
   list: (biz: string) => table.select('biz = ? ORDER BY id DESC', [biz]),
+
+  /** One page of them, of one title or with one `type` in their content where that is given. */
+  listPage(biz: string, page: number, size: number, { title = '', type = '' } = {}) {
+    const filters: [string, string][] = [
+      ['title = ?', title],
+      [`json_valid(content) AND json_extract(content, '$.type') = ?`, type],
+    ]
+    const given = filters.filter(([, value]) => value)
+    const where = ['biz = ?', ...given.map(([sql]) => sql)].join(' AND ')
+    return table.page(where, [biz, ...given.map(([, value]) => value)], page, size)
+  },
 
   async listByIds(ids: number[] | null) {
     return ids?.length ? table.select(`id IN (${ids.map(() => '?').join(', ')})`, ids) : []
@@ -41,9 +55,9 @@ export const DataStorageService = {
     id ? DataStorageService.update(id, record) : DataStorageService.add(biz, record),
 
   /** The record first: one without its file would be worse than a file without its record. */
-  async delete(record: Pick<DataStorageRecord, 'id' | 'content'>) {
+  async delete(record: Pick<DataStorageRecord, 'id' | 'biz' | 'content'>) {
     await table.remove(record.id)
-    await removeUnusedFiles(await onlyHubFiles([record.content?.url]), table.name)
+    if (!foreign.includes(record.biz)) await removeUnusedFiles(await onlyHubFiles([record.content?.url]), table.name)
   },
 
   /** Files that the records name stay. */

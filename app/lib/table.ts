@@ -31,16 +31,29 @@ export function openTable<Row extends { id: number }>(name: string, columns: str
     })
   }
 
+  async function count(where: string, params: SqlValue[]): Promise<number> {
+    const row = await $mapi.db.first(`SELECT COUNT(*) AS number FROM ${name} WHERE ${where}`, params)
+    return row?.number ?? 0
+  }
+
+  const select = async (where: string, params: SqlValue[]) =>
+    decodeAll(await $mapi.db.select(`SELECT * FROM ${name} WHERE ${where}`, params))
+
   return {
     name,
     get: async (id: number | string) => decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE id = ?`, [id])),
     first: async (where: string, params: SqlValue[]) =>
       decode(await $mapi.db.first(`SELECT * FROM ${name} WHERE ${where}`, params)),
-    select: async (where: string, params: SqlValue[]) =>
-      decodeAll(await $mapi.db.select(`SELECT * FROM ${name} WHERE ${where}`, params)),
-    async count(where: string, params: SqlValue[]): Promise<number> {
-      const row = await $mapi.db.first(`SELECT COUNT(*) AS number FROM ${name} WHERE ${where}`, params)
-      return row?.number ?? 0
+    select,
+    count,
+    /** One page of rows, newest first, and how many there are in all. Pages count from 1. */
+    async page(where: string, params: SqlValue[], page: number, size: number) {
+      const total = await count(where, params)
+      // The last row of the last page may have been deleted.
+      const shown = Math.min(page, Math.max(1, Math.ceil(total / size)))
+      const range = [size, (shown - 1) * size]
+      const records = await select(`${where} ORDER BY id DESC LIMIT ? OFFSET ?`, [...params, ...range])
+      return { total, page: shown, records }
     },
     /** Writes the named columns; those that the fields lack become NULL. Answers the new id. */
     insert(written: string[], fields: Fields): Promise<number> {

@@ -29,3 +29,16 @@ export const soundGenerateTextPromptFields = (): AgentFormItem[] => [
   { type: 'text', name: 'title', label: translate('sound.topic') },
   { type: 'number', name: 'count', label: translate('sound.characterCount'), defaultValue: 100 },
 ]
+
+export const defaultLiveReplyGenerateContent = `
+你是一名知识助理，请根据以下内容生成{count}条含义相同的直播话术：
+
+{reply}
+
+请以如下 JSON 格式返回，不要附加任何 Markdown 格式：
+
+[
+    {"content": "第一条内容"},
+    {"content": "第二条内容"}
+]
+`

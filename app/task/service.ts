@@ -31,19 +31,11 @@ export const TaskService = {
     taskTable.select('biz = ? AND type = ? ORDER BY id DESC', [biz, type]),
 
   /** A page of the tasks that a list shows, newest first, and how many there are of them; pages count from 1. */
-  async listPage(biz: string, page: number, size: number, filter: TaskFilter = usersTasks) {
+  listPage(biz: string, page: number, size: number, filter: TaskFilter = usersTasks) {
     const fields = Object.entries({ biz, ...filter })
     const where = fields.map(([column]) => `${column} = ?`).join(' AND ')
     const values = fields.map(([, value]) => value)
-    const total = await taskTable.count(where, values)
-    // The last task of the last page may have been deleted.
-    const shown = Math.min(page, Math.max(1, Math.ceil(total / size)))
-    const rows = await taskTable.select(`${where} ORDER BY id DESC LIMIT ? OFFSET ?`, [
-      ...values,
-      size,
-      (shown - 1) * size,
-    ])
-    return { total, page: shown, records: rows }
+    return taskTable.page(where, values, page, size)
   },
 
   /** Those of the user's tasks, the latest first. */

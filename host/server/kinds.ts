@@ -9,6 +9,7 @@ import { file } from '../services'
 import { loadGradio } from './api'
 import { createCloud } from './cloud'
 import { createComfyUI } from './comfyui'
+import { createLiveServer } from './live'
 import type { ServerLink, ServerOperations } from './module'
 import { createRemoteServer } from './remote'
 import { createApiServer } from './speech'
@@ -32,6 +33,7 @@ const services: Service[] = [
 
 /** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
 const packages: Package[] = [
+  { fits: ({ name }) => name === 'server-live', make: createLiveServer },
   { fits: ({ type }) => type === 'comfyui', make: createComfyUI },
   { fits: ({ entry }) => entry === '__ZiruVizuva__', make: createZiruVizuva },
 ]

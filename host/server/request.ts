@@ -18,6 +18,8 @@ export interface RequestOption {
   retry?: number
   /** Seconds. */
   retryInterval?: number
+  /** Seconds that an answer may take. Without it there is no end. */
+  timeout?: number
 }
 
 /**
@@ -31,6 +33,7 @@ export async function request(url: string, data?: any, option: RequestOption = {
     responseType = 'json',
     retry = 0,
     retryInterval = 5,
+    timeout,
   } = option
   const query = Object.entries(data ?? {}).map(([key, value]) => `${key}=${value}&`)
   const address = method === 'GET' ? `${url}?${query.join('')}` : url
@@ -39,7 +42,8 @@ export async function request(url: string, data?: any, option: RequestOption = {
   for (let repeated = 0; ; repeated++) {
     const last = repeated >= retry
     try {
-      const text = await (await send(address, { method, headers, body })).text()
+      const signal = timeout ? AbortSignal.timeout(timeout * 1000) : undefined
+      const text = await (await send(address, { method, headers, body, signal })).text()
       if (responseType !== 'json') return text
       const answer = parse(text)
       if (answer !== undefined) return answer

@@ -11,10 +11,12 @@ export interface ResidentOption {
   id: string
   /** How it is told to work. */
   mode?: object
+  /** The name under which this machine finds its HTTP server. */
+  host?: 'localhost' | '127.0.0.1'
   /** The variables that it gets beside those of every launcher. */
   variables(): Record<string, string>
   /** Hears what it prints, as it comes. */
-  heard(text: string): void
+  heard?(text: string): void
   /** Hears what it reports outside of tasks. */
   reported?(result: Record<string, any>): void
   ended?(): void
@@ -48,7 +50,7 @@ export function createResident(link: ServerLink, option: ResidentOption) {
     )
     const hear = (text: string) => {
       link.sendLog(text)
-      option.heard(text)
+      option.heard?.(text)
       output.take(text)
     }
     let over = () => {}
@@ -92,7 +94,7 @@ export function createResident(link: ServerLink, option: ResidentOption) {
   return {
     isRunning: () => running !== null,
     /** Ends in "/". */
-    url: () => `http://127.0.0.1:${port}/`,
+    url: () => `http://${option.host ?? '127.0.0.1'}:${port}/`,
     port: () => port,
     start: () => (starting ??= launch().finally(() => (starting = null))),
     /** The next start takes another port, unless this one is to be kept. */

@@ -25,10 +25,10 @@ export async function facts(path: string): Promise<FileFacts> {
   return { size: found.size, isDirectory: found.isDirectory(), lastModified: found.mtimeMs }
 }
 
-export async function write(path: string, content: Content | Bytes) {
+export async function write(path: string, content: Content | Bytes, mode?: number) {
   const data = typeof content === 'object' && 'content' in content ? content.content : content
   const bytes = typeof data === 'string' || ArrayBuffer.isView(data) ? data : new Uint8Array(data)
-  await replaceFile(path, draft => writeFile(draft, bytes))
+  await replaceFile(path, draft => writeFile(draft, bytes, { mode }))
 }
 
 export async function writeStream(path: string, stream: Readable | ReadableStream) {

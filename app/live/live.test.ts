@@ -1,0 +1,104 @@
+import { dataRoot } from '../../test/mapi'
+import { cpSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { eventually } from '../../test/eventually'
+import { broadcast } from '../../host/event'
+import { translate } from '../lang'
+import { DataStorageService } from '../lib/dataStorage'
+import { useServerStore } from '../server/store'
+import { pauses, useLiveStore } from './store'
+
+const folder = join(dataRoot, 'model', 'live')
+const key = 'server-live|1.0.0'
+Object.assign(pauses, { status: 100, change: 50, update: 300, save: 0 })
+
+const live = useLiveStore()
+const servers = useServerStore()
+
+const requests = (path: string): any[] =>
+  readFileSync(join(folder, 'requests.jsonl'), 'utf8')
+    .split('\n')
+    .filter(Boolean)
+    .map(line => JSON.parse(line))
+    .filter(([url]) => url === path)
+    .map(([, body]) => body)
+const untilStatus = (status: string) => eventually(() => expect(live.status).toBe(status))
+
+const know = (title: string, content: object) =>
+  DataStorageService.add('LiveKnowledge', { title, content: { enable: true, replies: [], url: '', ...content } })
+
+beforeAll(async () => {
+  await servers.waitReady()
+  cpSync('test/packages/live', folder, { recursive: true })
+  await servers.refresh()
+  await live.waitReady()
+  Object.assign(live.localConfig, { mode: 'audio' })
+})
+
+const startServer = async () => {
+  await servers.start({ key })
+  await eventually(() => expect(live.available).toBe(true))
+}
+
+test('what is missing is said, and nothing is sent', async () => {
+  await startServer()
+  await expect(live.start()).rejects.toBe(translate('live.noLoopMaterialSelected'))
+  expect(live.status).toBe('stopped')
+})
+
+test('clicks in any order give one scene in one state', async () => {
+  await know('Opening hours', { type: 'flowTalk', reply: 'From six', replies: [{ value: 'From 6', id: 3 }] })
+  await Promise.all([live.start(), live.start()])
+  await untilStatus('running')
+  expect(requests('scene/start')).toMatchObject([
+    {
+      scene: {
+        id: 'live',
+        data: { flowTalks: [{ title: 'Opening hours', talks: [{ value: 'From six' }, { value: 'From 6' }] }] },
+      },
+    },
+  ])
+  await Promise.all([live.stop(), live.start(), live.stop()])
+  await untilStatus('stopped')
+  await Promise.all([live.start(), live.stop()])
+  await untilStatus('stopped')
+  expect([requests('scene/start').length, requests('scene/stop').length]).toEqual([1, 2])
+})
+
+test('changes of the knowledge reach the live together, without another scene', async () => {
+  await live.start()
+  await untilStatus('running')
+  await know('Fish', { type: 'user', keywords: 'fish', reply: 'Fresh today' })
+  for (let change = 0; change < 3; change++) live.onKnowledgeUpdate()
+  await eventually(() => expect(requests('scene/update')).toHaveLength(1))
+  expect(requests('scene/update')[0].scene).toMatchObject({
+    config: { flowTalkMode: 'order', flowTalkDelayMin: 5 },
+    data: { users: [{ title: 'Fish', keywords: 'fish', talks: [{ value: 'Fresh today' }] }] },
+  })
+})
+
+test('what happens in the room is kept as it came, and told to the live', async () => {
+  const file = await $mapi.file.hubSaveContent('mine', { ext: 'txt' })
+  broadcast('MonitorEvent', { type: 'Comment', data: { username: '<b>', content: 'Hello', url: file } })
+  broadcast('MonitorEvent', { type: 'Gift', data: { username: 'Ann' } })
+  await eventually(() => expect(requests('scene/event')).toHaveLength(1))
+  expect(requests('scene/event')[0]).toEqual({
+    sceneId: 'live',
+    type: 'Comment',
+    data: { username: '<b>', content: 'Hello' },
+  })
+  expect(live.lastEvent?.type).toBe('Gift')
+  const { total, records } = await DataStorageService.listPage('LiveEvent', 1, 10, { title: 'Comment' })
+  expect([total, records[0].content.url]).toEqual([1, file])
+  await DataStorageService.delete(records[0])
+  expect(await $mapi.file.exists(file)).toBe(true)
+})
+
+test('a server that dies takes the live along, and says so', async () => {
+  await live.talk('crash')
+  await untilStatus('error')
+  expect(live.statusMsg).toBe(translate('error.modelServiceNotRunning'))
+  await startServer()
+  await untilStatus('stopped')
+})

@@ -1,0 +1,225 @@
+/** The live: its settings, the one scene on the live server, and what happens in the watched room. */
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, watch } from 'vue'
+import { webAddress } from '../../contract/data'
+import { faultText } from '../../contract/fault'
+import type { Result } from '../../contract/record'
+import { translate, type TextKey } from '../lang'
+import { DataStorageService } from '../lib/dataStorage'
+import { Dialog } from '../lib/dialog'
+import { ObjectUtil } from '../lib/object'
+import { throttleByKey } from '../lib/throttle'
+import { createTurns } from '../lib/turn'
+import { EnumServerStatus } from '../server/record'
+import { useServerStore } from '../server/store'
+import { defaultConfig, restoreConfig, type LiveConfig } from './config'
+import { buildScene, buildUpdate, sceneId } from './scene'
+import { readScene } from './status'
+
+/** Milliseconds. */
+export const pauses = {
+  /** Between two looks at the server; shorter while something is about to change. */
+  status: 5000,
+  change: 1000,
+  /** Between two writings of the settings, while they change. */
+  save: 500,
+  /** Changes of the knowledge within this time reach the live together. */
+  update: 30_000,
+}
+/** Seconds that an answer may take which nobody asked for with a click. */
+const answerTime = 10
+
+export type LiveState = 'stopped' | 'starting' | 'running' | 'stopping' | 'error'
+
+export interface RoomEvent {
+  type: string
+  data: Record<string, unknown>
+}
+
+/** What of a room's event the live server is told. */
+const forwarded: Record<string, string[]> = {
+  Enter: ['username'],
+  Like: ['username'],
+  Comment: ['content', 'username'],
+}
+
+export const useLiveStore = defineStore('live', () => {
+  const servers = useServerStore()
+  const server = computed(() => servers.records.find(({ functions }) => functions.includes('live')))
+  const available = computed(() => server.value?.status === EnumServerStatus.RUNNING)
+
+  const localConfig = reactive<LiveConfig>(defaultConfig())
+  const status = ref<LiveState>('stopped')
+  /** Why the last start or stop failed, or the live has ended. */
+  const statusMsg = ref('')
+  const liveStatus = ref(readScene(null))
+  const lastEvent = ref<RoomEvent | null>(null)
+
+  async function apiRequest(url: string, param: object = {}, option?: { timeout: number }): Promise<Result> {
+    if (!server.value) return { code: -1, msg: translate('error.noLiveServerAvailable'), data: {} }
+    const info = await servers.serverInfo(server.value)
+    const data = { id: sceneId, result: {}, url, param: ObjectUtil.clone(param) }
+    return $mapi.server.callFunctionWithException(info, 'apiRequest', data, option)
+  }
+
+  // What the server says
+
+  let timer: ReturnType<typeof setTimeout>
+  /** The latest look; what an earlier one brings is old by now. */
+  let look = 0
+
+  async function statusUpdate() {
+    clearTimeout(timer)
+    const own = ++look
+    if (!available.value) return noteAbsence()
+    const { code, data } = await apiRequest('status', {}, { timeout: answerTime }).catch(failed)
+    if (own !== look) return
+    if (!code) take(readScene(data?.scenes?.[0]))
+    const isChanging = status.value === 'starting' || status.value === 'stopping'
+    timer = setTimeout(statusUpdate, isChanging ? pauses.change : pauses.status)
+  }
+
+  function take(scene: typeof liveStatus.value) {
+    liveStatus.value = scene
+    if (scene.status === 'stopped' || scene.status === 'running') status.value = scene.status
+  }
+
+  /** Without its server there is no live. */
+  function noteAbsence() {
+    liveStatus.value = readScene(null)
+    if (status.value === 'stopped' || status.value === 'error') return
+    const isBroken = server.value?.status === EnumServerStatus.ERROR
+    status.value = isBroken ? 'error' : 'stopped'
+    if (isBroken) statusMsg.value = translate('error.modelServiceNotRunning')
+  }
+
+  // The scene
+
+  /** Its changes follow one another: a stop waits for the start before it. */
+  const inTurn = createTurns<typeof sceneId>()
+
+  /** Does the work while no look at the server can undo what it sets. */
+  const change = (work: () => Promise<void>) =>
+    inTurn(sceneId, async () => {
+      look++
+      clearTimeout(timer)
+      // The server may need a moment until it says what it has been told.
+      await work().finally(() => (timer = setTimeout(statusUpdate, pauses.change)))
+    })
+
+  function refuse(key: TextKey, msg: string) {
+    status.value = 'error'
+    statusMsg.value = msg
+    Dialog.tipError(`${translate(key)}:${msg}`)
+  }
+
+  /** Throws the text that tells the user what is missing. */
+  async function start() {
+    if (status.value !== 'stopped' && status.value !== 'error') return
+    const before = status.value
+    status.value = 'starting'
+    statusMsg.value = ''
+    await change(async () => {
+      const scene = await prepare().catch(missing => {
+        if (status.value === 'starting') status.value = before
+        throw missing
+      })
+      // A stop has come meanwhile.
+      if (status.value !== 'starting') return
+      const { code, msg } = await apiRequest('scene/start', { scene }).catch(failed)
+      if (code) refuse('service.startFailed', msg)
+    })
+  }
+
+  async function prepare() {
+    const scene = await buildScene(localConfig)
+    await $mapi.file
+      .write('data-live-last.json', JSON.stringify(scene, null, 2), { mode: 0o600 })
+      .catch(error => $mapi.log.error('Live.LastScene.Error', faultText(error)))
+    return scene
+  }
+
+  async function stop() {
+    if (status.value !== 'starting' && status.value !== 'running') return
+    status.value = 'stopping'
+    await change(async () => {
+      const { code, msg } = await apiRequest('scene/stop', { sceneId }).catch(failed)
+      if (code) refuse('common.stopFailed', msg)
+      else statusMsg.value = ''
+    })
+  }
+
+  /** Brings what has changed in the knowledge to the live that runs. */
+  const update = () =>
+    inTurn(sceneId, async () => {
+      if (status.value !== 'running') return
+      const { code, msg } = await apiRequest('scene/update', { scene: await buildUpdate(localConfig) }).catch(failed)
+      if (code) Dialog.tipError(`${translate('error.updateFailed')}:${msg}`)
+      else Dialog.tipSuccess(translate('live.knowledgeUpdated'))
+    })
+
+  let updateTimer: ReturnType<typeof setTimeout>
+
+  function onKnowledgeUpdate() {
+    if (status.value !== 'running') return
+    Dialog.tipSuccess(translate('live.knowledgeUpdateHint'))
+    clearTimeout(updateTimer)
+    updateTimer = setTimeout(() => void update().catch(Dialog.tipError), pauses.update)
+  }
+
+  async function talk(text: string) {
+    const { code, msg } = await apiRequest('scene/talk', { sceneId, data: { text } })
+    if (code) Dialog.tipError(`${translate('common.sendFailed')}:${msg}`)
+    else Dialog.tipSuccess(translate('common.sendSuccess'))
+  }
+
+  // The room
+
+  function onRoomEvent({ type, data }: RoomEvent) {
+    lastEvent.value = { type, data }
+    DataStorageService.add('LiveEvent', { title: type, content: data }).catch(error =>
+      $mapi.log.error('Live.Event.Error', faultText(error)),
+    )
+    if (!available.value || !Object.hasOwn(forwarded, type)) return
+    const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
+    void apiRequest('scene/event', { sceneId, type, data: told }, { timeout: answerTime }).catch(() => {})
+  }
+  __page.onBroadcast('MonitorEvent', onRoomEvent)
+
+  async function startMonitor() {
+    const { liveMonitorUrl: url } = localConfig.config
+    // The browser opens nothing else there.
+    if (!webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
+    await $mapi.app.windowOpen('monitor', { url })
+  }
+
+  async function init() {
+    Object.assign(localConfig, restoreConfig(await $mapi.storage.get('live', 'config', {})))
+    const save = throttleByKey((key: string) => $mapi.storage.set('live', key, localConfig), pauses.save)
+    watch(localConfig, () => void save('config'))
+    watch(available, isThere => {
+      if (isThere) statusMsg.value = ''
+      void statusUpdate()
+    })
+    await statusUpdate()
+  }
+  const ready = init().catch(error => $mapi.log.error('Live.Init.Error', faultText(error)))
+
+  return {
+    server,
+    available,
+    localConfig,
+    status,
+    statusMsg,
+    liveStatus,
+    lastEvent,
+    waitReady: () => ready,
+    start,
+    stop,
+    talk,
+    onKnowledgeUpdate,
+    startMonitor,
+  }
+})
+
+const failed = (error: unknown): Result => ({ code: -1, msg: faultText(error) })
