@@ -4,17 +4,28 @@ import type { Rect, Size } from './clip'
 
 export interface TimedRect extends Range, Rect {}
 
-/** In whole pixels, without what lies outside the frame. */
-export function fitRectangles<Timed extends TimedRect>(times: Timed[], frame: Size): Timed[] {
-  const within = ({ x, y, width, height }: Rect) => {
-    const [left, top] = [Math.max(0, x), Math.max(0, y)]
-    const [right, bottom] = [Math.min(frame.width, x + width), Math.min(frame.height, y + height)]
-    return floor({ x: left, y: top, width: right - left, height: bottom - top })
-  }
-  return times.map(time => ({ ...time, ...within(time) })).filter(({ width, height }) => width > 0 && height > 0)
+/** Without what lies outside the frame, in whole pixels. */
+export const fitRectangles = (times: TimedRect[], frame: Size) =>
+  times
+    .map(({ x, y, width, height, ...time }): TimedRect => {
+      const [left, top] = [Math.max(0, x), Math.max(0, y)]
+      const [right, bottom] = [Math.min(frame.width, x + width), Math.min(frame.height, y + height)]
+      const place = { x: left, y: top, width: right - left, height: bottom - top }
+      return { ...time, ...floor(place) }
+    })
+    .filter(({ width, height }) => width > 0 && height > 0)
+
+/** To the shape of the frame, so that nothing looks stretched: around its middle as far as there is room. */
+export function widen({ x, y, width, height, ...time }: TimedRect, frame: Size): TimedRect {
+  const shape = frame.width / frame.height
+  const wide = { width: Math.max(width, height * shape), height: Math.max(height, width / shape) }
+  const place = (middle: number, length: number, whole: number) =>
+    Math.min(Math.max(0, middle - length / 2), whole - length)
+  const left = place(x + width / 2, wide.width, frame.width)
+  return { ...time, ...floor({ x: left, y: place(y + height / 2, wide.height, frame.height), ...wide }) }
 }
 
-export const floor = ({ x, y, width, height }: Rect): Rect => ({
+const floor = ({ x, y, width, height }: Rect): Rect => ({
   x: Math.floor(x),
   y: Math.floor(y),
   width: Math.floor(width),

@@ -4,7 +4,6 @@ import type { Rect, Size, VideoClip } from './clip'
 import type { TimedRect } from './rectangles'
 
 interface Zoom {
-  /** In their order. */
   times: TimedRect[]
   size: Size
   /** Of the video, in seconds. */
@@ -44,7 +43,8 @@ function listViews({ times, size, duration, zoomDurationMs }: Zoom) {
   const whole = { x: 0, y: 0, ...size, isWhole: true }
   const views: View[] = []
   let position = 0
-  for (const { startMs, endMs, x, y, width, height } of times) {
+  const inOrder = [...times].sort((one, other) => one.startMs - other.startMs)
+  for (const { startMs, endMs, x, y, width, height } of inOrder) {
     if (startMs - position >= zoomDurationMs) views.push({ ...whole, startMs: position })
     views.push({ x, y, width, height, startMs })
     position = endMs

@@ -17,7 +17,9 @@ export const videoSpeedPart = defineMarkedRunner<Ask>({
     const marked = joinRanges(times, end)
     if (!marked.length) return keepVideo(video, watch)
     const icon = await $mapi.app.extraPathResolve('common/image/speedUp.gif')
-    const fast = marked.map((range): Part => (speed === 1 ? range : { ...range, speed: speed || 5, icon }))
+    const fast = marked.map((range): Part =>
+      Number(speed) === 1 ? range : { ...range, speed: Number(speed) || 5, icon },
+    )
     const parts = [...fast, ...rangesBetween(marked, end)].sort((one, other) => one.startMs - other.startMs)
     return joinParts(video, parts, watch)
   },
