@@ -2,14 +2,16 @@
 import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
+import { openEditor } from './editor'
 
 const { clip, remove } = openClips()
 let application: Application
 let page: Page
+let editor: ReturnType<typeof openEditor>
 
 beforeAll(async () => {
   const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
@@ -17,36 +19,15 @@ beforeAll(async () => {
   application = await startApplication({ userData })
   page = await application.page('index')
   await page.waitForFunction('globalThis.__test')
+  editor = openEditor(page)
 })
 afterAll(async () => {
   await application?.stop()
   remove()
 })
 
-const button = (name: string | RegExp, within: Page | Locator = page) => within.getByRole('button', { name })
-const node = (title: string) => page.locator('[data-node]', { has: page.locator('header', { hasText: title }) })
-
-/** Takes hold of it once it lies still: a new node finds its height first. */
-async function drag(from: Locator, x: number, y: number) {
-  await from.hover()
-  await page.mouse.down()
-  await page.mouse.move(x, y, { steps: 5 })
-  await page.mouse.up()
-}
-
-async function add(title: string, x: number, y: number) {
-  await button('Add Node').click()
-  await button(new RegExp(`^${title}`), page.getByRole('dialog')).click()
-  await page.getByRole('dialog').waitFor({ state: 'hidden' })
-  await drag(node(title).locator('header b'), x, y)
-}
-
-async function lead(from: string, to: string) {
-  const { x, y } = (await node(to).boundingBox())!
-  await drag(node(from).locator('[data-port=output_default]'), x + 20, y + 20)
-}
-
 test('a workflow is drawn with the mouse, runs, and is found again with what it has made', async () => {
+  const { add, button, lead } = editor
   await page.getByRole('link', { name: 'Workflow' }).first().click()
   await button('Create Workflow').first().click()
   await add('Global Speed Change', 450, 250)
@@ -72,6 +53,7 @@ test('a workflow is drawn with the mouse, runs, and is found again with what it 
 })
 
 test('what is drawn during a run outlasts it, and who comes back can cancel', async () => {
+  const { button, node } = editor
   await node('Global Speed Change').click()
   await page.getByRole('group', { name: 'Video' }).getByRole('textbox').fill(clip('long.mp4'))
   await button('Run Again').click()
@@ -90,6 +72,7 @@ test('what is drawn during a run outlasts it, and who comes back can cancel', as
 })
 
 test('a deleted workflow takes its runs and their files along', async () => {
+  const { button } = editor
   const files = await page.evaluate(async () => {
     const rows = await $mapi.db.select('SELECT result FROM data_task')
     return rows.flatMap(({ result }) => JSON.parse(result || '{}').url ?? [])
@@ -104,6 +87,7 @@ test('a deleted workflow takes its runs and their files along', async () => {
 })
 
 test('a search shows what it finds, whichever page was open', async () => {
+  const { button } = editor
   const insert = `WITH RECURSIVE count (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM count WHERE n < 25)
     INSERT INTO workflow (name, data) SELECT 'Film ' || n, '{}' FROM count`
   await page.evaluate(sql => $mapi.db.insert(sql), insert)
