@@ -5,6 +5,8 @@ import { withClips } from '../../test/cases'
 import { beatsOf, look, openClips } from '../../test/clips'
 import { kinds } from '../kinds'
 import type { Runner } from '../task/defineRunner'
+import { videoZoom } from '../task/runner/VideoZoom'
+import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
 
 const { clip, remove } = openClips()
@@ -82,4 +84,16 @@ test('the picture moves into what is marked, and out again', async () => {
   const near = (...edges: number[]) => edges.map(edge => expect.closeTo(edge, -1))
   const [whole, between, inside] = [near(240, 120, 399, 239), near(200, 90, 439, 269), near(80, 0, 559, 359)]
   expect(red).toEqual([whole, between, inside, inside, between, whole])
+})
+
+test('a video that waits for the user in a workflow is kept for longer than temporary files are', async () => {
+  const ask = { title: 'test', video: clip('plain.mp4'), zoomDurationMs: 500 }
+  const { taskId, result } = await videoZoom.Run(ask)
+  await result()
+  await videoZoom.answer(taskId, { times: [] }, { status: 'running' })
+  const { result: second } = await videoZoom.Run({ ...ask, taskId })
+  expect((await second()).data).toEqual({ status: 'pause' })
+  const { jobResult } = (await TaskService.get(taskId))!
+  expect(jobResult.RenderConfirm.status).toBe('pending')
+  expect(await $mapi.file.isHubFile(jobResult.Render.file)).toBe(true)
 })
