@@ -3,11 +3,13 @@ import { cpSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, until, type Application } from './application'
 import { openClips } from './clips'
+import { startSite } from './site'
 
 const { clip, remove } = openClips()
+const site = await startSite()
 const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
 const folder = join(userData, 'live')
 let application: Application
@@ -16,13 +18,16 @@ let page: Page
 beforeAll(async () => {
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
   cpSync('test/packages/live', folder, { recursive: true })
+  process.env.VELMORA_SITE = site.url
   application = await startApplication({ userData })
   page = await application.page('index')
   await application.post('server/install', { path: resolve('test/packages/studio') })
   await page.getByRole('link', { name: 'Live', exact: true }).click()
 })
 afterAll(async () => {
+  delete process.env.VELMORA_SITE
   await application?.stop()
+  site.stop()
   remove()
 })
 
@@ -75,4 +80,33 @@ test('the console leads from nothing to a live whose stream plays', async () => 
   await button('Preview').click()
   const video = page.locator('video')
   await until('the stream', () => video.evaluate((video: HTMLVideoElement) => video.currentTime > 0.5))
+})
+
+/** Reads the comments that the page of the room has. */
+const script = `
+  __page.ipcSendToHost('data', 'status', { type: 'success', msg: 'Watching' })
+  for (const { title, textContent } of document.querySelectorAll('li'))
+    __page.ipcSendToHost('data', 'event', { type: 'Comment', data: { username: title, content: textContent } })`
+
+test('what viewers write in the room is shown, kept and answered', async () => {
+  Object.assign(site.answers, {
+    '/api/server/live_monitor_script': () => ({ script }),
+    // The platform leads to another server of its own.
+    '/room': (_body: unknown, _request: unknown, response: any) =>
+      void response.writeHead(302, { location: `${site.url.replace('127.0.0.1', 'localhost')}/inside` }).end(),
+    '/inside': () => '<ul><li title="Ann">Is the mackerel back?<li title="&lt;b&gt;Bob">&lt;i&gt;Hello</ul>',
+  })
+  await page.getByRole('textbox', { name: 'Monitor' }).fill(`${site.url}/room`)
+  await button('Monitor').click()
+  const room = await application.page('monitor')
+  await room.getByText('( username:<b>Bob, content:<i>Hello )').waitFor()
+  await page.getByText('<i>Hello').waitFor()
+
+  await openTab('event')
+  const events = page.locator('[data-record]')
+  await events.getByText('Is the mackerel back?').waitFor()
+  expect(await events.count()).toBe(2)
+
+  await openTab('liveTalk')
+  await events.getByText('We are here from six').waitFor()
 })

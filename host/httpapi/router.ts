@@ -1,5 +1,6 @@
 /** The groups of routes, in the order in which a request meets them. */
 import { Router } from 'express'
+import { liveRoutes } from './live-routes'
 import { modelRoutes } from './model-routes'
 import { serverRoutes } from './server-routes'
 import { toolRoutes } from './tool-routes'
@@ -12,3 +13,4 @@ export const apiRouter = Router()
   .use('/api/workflow', workflowRoutes)
   .use('/api/tools', toolRoutes)
   .use('/api/upload', uploadRoutes)
+  .use('/api/live', liveRoutes)

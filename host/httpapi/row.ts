@@ -1,6 +1,8 @@
-/** New rows for the main window's tasks and workflows. */
+/** Rows for the main window's tasks and workflows, and what their columns hold. */
+import { recordOf } from '../../contract/data'
 import type { SqlValue } from '../../contract/request'
 import { db } from '../db'
+import type { Fields } from './reply'
 
 /** Answers the new id. Objects become JSON. */
 export function insertRow(table: 'data_task' | 'workflow' | 'workflow_log', row: Record<string, SqlValue | object>) {
@@ -25,4 +27,13 @@ interface NewTask {
 export function insertTask({ serverName = '', serverTitle = '', serverVersion = '', ...task }: NewTask) {
   const row = { ...task, serverName, serverTitle, serverVersion, jobResult: {}, result: {} }
   return String(insertRow('data_task', { ...row, status: 'queue', startTime: Date.now(), type: 1 }))
+}
+
+/** The object that a column holds as JSON; a damaged one is empty. */
+export function parseColumn(text: string): Fields {
+  try {
+    return recordOf(JSON.parse(text))
+  } catch {
+    return {}
+  }
 }

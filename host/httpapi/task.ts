@@ -5,7 +5,7 @@ import { db } from '../db'
 import { modelFunctions, type ModelFunction } from '../server/functions'
 import { findWorkflow } from '../server/workflows'
 import { Refusal, type Fields } from './reply'
-import { insertTask } from './row'
+import { insertTask, parseColumn } from './row'
 import { idOf, recordFolder } from './servers'
 
 type Callable = Pick<ModelFunction, 'biz' | 'titleFrom' | 'title'>
@@ -91,20 +91,12 @@ export async function taskEnd(taskId: string): Promise<Fields | null> {
   if (!row) return { status: 'error', error: 'Task not found' }
   if (row.status === 'fail') return { status: 'error', error: row.statusMsg || 'Task failed' }
   if (row.status === 'pause') {
-    const step = parse(row.jobResult).step ?? null
+    const step = parseColumn(row.jobResult).step ?? null
     return { status: 'pause', taskId: String(row.id), step, statusMsg: row.statusMsg || 'Task paused' }
   }
-  const data = parse(row.result)
+  const data = parseColumn(row.result)
   // The runner sets the status before it writes the result.
   if (row.status !== 'success' || !Object.keys(data).length) return null
   const run = { type: 'success', start: row.startTime ?? 0, end: row.endTime ?? 0, data }
   return { status: 'success', result: { code: 0, msg: 'ok', data: run } }
-}
-
-function parse(text: string): Fields {
-  try {
-    return recordOf(JSON.parse(text))
-  } catch {
-    return {}
-  }
 }
