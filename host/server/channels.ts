@@ -7,6 +7,7 @@ import { log } from '../log'
 import { changeRecord, removeRecord, saveRecord } from './records'
 import {
   callFunction,
+  cancelCalls,
   errorToText,
   forgetServer,
   getModule,
@@ -25,6 +26,7 @@ type Operation = 'start' | 'ping' | 'stop' | 'cancel' | 'config'
 const works: Partial<Record<Operation, (server: ServerInfo) => Promise<void>>> = {
   start: startServer,
   stop: stopServer,
+  cancel: cancelCalls,
 }
 
 /** Runs an operation of the server's module; the log gets the whole failure, the page its text. */

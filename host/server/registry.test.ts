@@ -62,6 +62,21 @@ test('a folder is judged without running its code, and says what is wrong with i
   )
 })
 
+test('a page that has loaded anew gets what was in progress for it, unless that was cancelled', async () => {
+  const server = packageOf('slow', '')
+  writeFileSync(
+    join(server.localPath, 'server.js'),
+    `let count = 0, end; module.exports = { cancel: () => end(), ping: () => false,
+      asr: () => new Promise(resolve => { const number = ++count; end = () => resolve(number) }) }`,
+  )
+  const call = (result: object) => ask('server:callFunction', server, 'asr', { id: 'SoundAsr_1', result, param: {} })
+  const calls = [call({}), call({ percent: 0.5 })]
+  await ask('server:cancel', server)
+  calls.push(call({}))
+  await ask('server:cancel', server)
+  expect(await Promise.all(calls)).toEqual([1, 1, 2])
+})
+
 test('a changed module is loaded anew as soon as it does nothing', async () => {
   const server = packageOf('changing', '')
   const write = (text: string) =>

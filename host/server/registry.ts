@@ -14,7 +14,13 @@ interface Hosted extends ReturnType<typeof createLink> {
   module: ServerModule
   stamp: string
   /** Model calls in progress. */
-  calls: number
+  calls: Call[]
+}
+
+interface Call {
+  /** What it is to do, as long as nobody has cancelled it. */
+  wish: string
+  answer: Promise<any>
 }
 
 /** By the server's folder. */
@@ -40,7 +46,7 @@ async function host(server: ServerInfo): Promise<Hosted> {
 async function renew(server: ServerInfo, known?: Promise<Hosted>): Promise<Hosted> {
   const found = await known
   if (!found) return make(server)
-  if (found.calls || found.state.started || found.stamp === (await packageStamp(server))) return found
+  if (found.calls.length || found.state.started || found.stamp === (await packageStamp(server))) return found
   return (await lives(found)) ? found : make(server)
 }
 
@@ -52,7 +58,7 @@ async function make(server: ServerInfo): Promise<Hosted> {
   Object.defineProperties(operations, Object.getOwnPropertyDescriptors(tie.link))
   const module = Object.assign(operations, { ServerApi, type: kind.type }) as ServerModule
   await module.init?.()
-  return { ...tie, module, stamp, calls: 0 }
+  return { ...tie, module, stamp, calls: [] }
 }
 
 const lives = async ({ module }: Hosted) => {
@@ -72,7 +78,10 @@ export const isSupported = (server: ServerInfo) =>
 /** Outside of a model call the module reports to whoever asked for it last. */
 export const getModule = async (server: ServerInfo) => (await host(server)).module
 
-/** Calls a function of the server; its failures are thrown. */
+/**
+ * Calls a function of the server; its failures are thrown. A page that has crashed and loaded anew asks once more for
+ * what its tasks need: what is in progress is not begun again for that.
+ */
 export async function callFunction(
   server: ServerInfo,
   method: string,
@@ -80,16 +89,27 @@ export async function callFunction(
   option: CallOption = {},
 ) {
   const found = await host(server)
-  const { module, call } = found
+  const { module, calls, call } = found
   if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound: ${method}`)
-  found.calls++
-  try {
-    const answer = await call.run(server, () => module[method](data, option))
+  const wish = data.id ? JSON.stringify([method, { ...data, result: null }]) : ''
+  const same = wish && calls.find(other => other.wish === wish)
+  if (same) return same.answer
+
+  async function work() {
+    const answer = await module[method](data, option)
     await refuseEmptyFile(answer?.data?.data?.url)
     return answer
-  } finally {
-    found.calls--
   }
+  const own = { wish, answer: call.run(server, work) }
+  calls.push(own)
+  return own.answer.finally(() => calls.splice(calls.indexOf(own), 1))
+}
+
+/** Whoever asks for the same after this wants it done anew. */
+export async function cancelCalls(server: ServerInfo) {
+  const { module, calls } = await host(server)
+  for (const call of calls) call.wish = ''
+  await module.cancel?.()
 }
 
 async function refuseEmptyFile(url: unknown) {
