@@ -8,6 +8,7 @@ import type { TextRows } from './find'
 // prettier-ignore
 export const ownTexts = {
   'empty.noAvatar': ['Add a video of a person. The person will say whatever you write', '添加一段人物视频，让 TA 说出你写的每一句话'],
+  'error.avatarGone': ['The video of this avatar is gone. Please choose another avatar, or add it again', '该数字人形象的视频已不存在，请选择其他形象或重新添加'],
   'error.databaseUnreadable': ['The database {path} cannot be read: {reason}\nNothing in it was changed. Put a sound copy in its place, or move it away to begin anew', '无法读取数据库 {path}：{reason}\n文件未作任何修改。请用完好的备份替换它，或将它移走后重新开始'],
   'error.diskFull': ['The disk is full. Please free some space and try again', '磁盘空间已满，请释放空间后重试'],
   'error.downloadFailed': ['The download failed. Please check your network and try again', '下载失败，请检查网络后重试'],

@@ -3,6 +3,7 @@ import { addNine, setAnswers } from '../../test/nine'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { translate } from '../lang'
 import { useTaskStore } from '../task/store'
 import { TaskService, type NewTask } from '../task/service'
 import { waitTaskResult } from '../task/wait'
@@ -59,7 +60,7 @@ test.each<[string, Partial<NewTask>, result: object]>([
   expect(await run({ biz, ...task })).toMatchObject({ status: 'success', result })
 })
 
-const avatar = { soundType: 'soundCustom', soundCustomFile: sound }
+const avatar = { soundType: 'soundCustom', soundCustomFile: sound, videoTemplateUrl: sound }
 
 test.each<[string, NewTask, message: string]>([
   ['the server says why', { biz: 'SoundGenerate', modelConfig: { type: 'SoundClone', text: 'a' } }, 'no voice'],
@@ -70,7 +71,8 @@ test.each<[string, NewTask, message: string]>([
 })
 
 test('an avatar speaks only with a sound file that its server knows', async () => {
-  const speak = async (modelConfig: object) => (await run({ biz: 'VideoGen', modelConfig })).statusMsg
+  const speak = async (modelConfig: object) =>
+    (await run({ biz: 'VideoGen', modelConfig: { ...avatar, ...modelConfig } })).statusMsg
   expect(await speak({ soundType: 'soundGenerate', soundGenerateId: 99 })).toBe('Error: AudioFileEmpty')
   expect(await speak({ soundType: 'soundCustom', soundCustomFile: '/a.MP4?b=c.mp3' })).toBe(
     'Error: audio format not supported: .mp4, expected wav/mp3/flac/ogg/aac/m4a/wma',
@@ -96,6 +98,12 @@ test('a video that failed is tried again with the speech that is there', async (
   const { result } = await ended(failed.id)
   await setAnswers(answers)
   expect(result).toMatchObject({ ...url, urlSound: failed.jobResult.SoundGenerate.url })
+})
+
+test('nothing is spoken for an avatar that was deleted meanwhile', async () => {
+  const modelConfig = { soundGenerate: { type: 'SoundTts', ...server }, text: 'a', videoTemplateUrl: '/gone.mp4' }
+  const { statusMsg, jobResult } = await run({ biz: 'VideoGenFlow', modelConfig })
+  expect([statusMsg, jobResult.SoundGenerate.url]).toEqual([translate('error.avatarGone'), undefined])
 })
 
 test('a text that was spoken before is not spoken again', async () => {

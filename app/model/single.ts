@@ -7,6 +7,7 @@ import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
 import type { TaskKind } from '../task/runtime'
 import { TaskService } from '../task/service'
+import { avatarClip } from './avatarClip'
 import { answerData, speechInput } from './call'
 import { neededServer } from './server'
 
@@ -92,7 +93,7 @@ export const singleCallKinds: TaskKind[] = [
     input: async ({ param, modelConfig }) => ({
       functionName: 'videoGen',
       param,
-      video: modelConfig.videoTemplateUrl,
+      video: await avatarClip(modelConfig.videoTemplateUrl),
       audio: await avatarAudio(modelConfig),
     }),
     failure: () => 'apiRequest videoGen fail',

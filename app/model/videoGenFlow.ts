@@ -3,6 +3,7 @@ import { Fault } from '../../contract/fault'
 import { useServerStore } from '../server/store'
 import { defineRunner, retry, type Runner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
+import { avatarClip } from './avatarClip'
 import { answerData, soundGenerateCall } from './call'
 import { neededServer } from './server'
 import type { SoundGenerateFormValue } from './value'
@@ -23,9 +24,10 @@ const biz = 'VideoGenFlow'
 const runner = defineRunner<Ask, Job>({
   biz,
   steps: {
-    async SoundGenerate({ ask: { soundGenerate, text }, record }) {
-      // Speech that no server is left to film would be made for nothing.
+    async SoundGenerate({ ask: { soundGenerate, text, videoTemplateUrl }, record }) {
+      // Speech that cannot be filmed would be made for nothing.
       await videoServer(record.id)
+      await avatarClip(videoTemplateUrl)
       const option = {
         cache: false,
         taskIdResultKey: `${soundGenerate.type === 'SoundClone' ? 'soundClone' : 'soundTts'}TaskId`,
@@ -38,7 +40,7 @@ const runner = defineRunner<Ask, Job>({
     async VideoGen({ ask, job, record: { id, result, param } }) {
       const servers = useServerStore()
       const input = { id: servers.generateTaskId(biz, id), result, param }
-      const media = { video: ask.videoTemplateUrl, audio: job.SoundGenerate.url }
+      const media = { video: await avatarClip(ask.videoTemplateUrl), audio: job.SoundGenerate.url }
       const option = { taskIdResultKey: 'videoGenTaskId' }
       const answer = await servers.call(await videoServer(id), 'videoGen', { ...input, ...media }, option)
       const made = answerData(answer, 'apiRequest videoGenFlow fail')
