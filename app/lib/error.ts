@@ -11,6 +11,9 @@ const names: [name: string, key: TextKey][] = [
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
 ]
 
+/** Calls of these name the function that lacks its server. */
+const modelCalls = ['SoundGenerate', 'SoundAsr', 'TextToImage', 'ImageToImage', 'TextToVideo', 'ImageToVideo']
+
 /** Texts of our own, with which the whole begins. Whatever a model says in other words is shown as it said it. */
 const beginnings: [text: string, key: TextKey][] = [
   ['UserCancel', 'task.cancelled'],
@@ -18,6 +21,7 @@ const beginnings: [text: string, key: TextKey][] = [
   ['ServerNotFound', 'error.modelServerGone'],
   ['VoiceServerNotFound', 'error.modelServerGone'],
   ['server not found', 'error.modelServerGone'],
+  ...modelCalls.map((name): [string, TextKey] => [`${name} server not found`, 'error.modelServerGone']),
   ['ServerEntryNotFound', 'error.modelEntry'],
   ['StatusError', 'error.modelChanging'],
   ['comfyui server start timeout', 'error.modelStartTimeout'],
@@ -25,6 +29,7 @@ const beginnings: [text: string, key: TextKey][] = [
   ['SynthesizeBusy', 'error.modelBusy'],
   ['SynthesizeEmptyResult', 'error.soundGenerateResultEmpty'],
   ['SynthesizeFailed', 'error.runFailedCheckLog'],
+  ['AudioFileEmpty', 'error.audioFileNotExists'],
   ['HubSave.FilePathEmpty', 'error.noResultFile'],
   ['The page process has ended', 'error.interrupted'],
   ['RecordNotFound', 'error.recordNotFound'],

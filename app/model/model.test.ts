@@ -73,7 +73,7 @@ test.each<[string, NewTask, message: string]>([
 test('an avatar speaks only with a sound file that its server knows', async () => {
   const speak = async (modelConfig: object) =>
     (await run({ biz: 'VideoGen', modelConfig: { ...avatar, ...modelConfig } })).statusMsg
-  expect(await speak({ soundType: 'soundGenerate', soundGenerateId: 99 })).toBe('Error: AudioFileEmpty')
+  expect(await speak({ soundType: 'soundGenerate', soundGenerateId: 99 })).toBe(translate('error.audioFileNotExists'))
   expect(await speak({ soundType: 'soundCustom', soundCustomFile: '/a.MP4?b=c.mp3' })).toBe(
     'Error: audio format not supported: .mp4, expected wav/mp3/flac/ogg/aac/m4a/wma',
   )
