@@ -36,6 +36,7 @@ beforeAll(async () => {
   ] as const)
   await page.getByRole('link', { name: 'Workflow' }).first().click()
   await page.getByRole('button', { name: 'Create Workflow' }).first().click()
+  await page.getByRole('button', { name: 'Add Node' }).waitFor()
 })
 afterAll(async () => {
   await application?.stop()
