@@ -67,7 +67,7 @@ export const soundReplace = defineTool({
           record,
           recording: job.ToAudio.file,
           label: 'soundReplace.manualConfirmText',
-          isAsked: record.jobResult.Confirm.status === 'pending',
+          step: 'Confirm',
         }),
       ],
     },
@@ -85,7 +85,7 @@ export const soundReplace = defineTool({
       label: 'soundReplace.videoSynthesis',
       show: ({ job, record }) => [
         player(job.Combine.file),
-        h(ConfirmSpeech, { record, recording: job.Combine.file, label: 'soundReplace.reverifyText', isAsked: false }),
+        h(ConfirmSpeech, { record, recording: job.Combine.file, label: 'soundReplace.reverifyText' }),
         h(ConfirmResult, { runner, record, step: 'CombineConfirm', label: 'soundReplace.confirmComplete' }),
       ],
     },
