@@ -5,6 +5,8 @@ import { createPageApp, show } from './createPageApp'
 import Page from './layout/Page.vue'
 
 const pages: Record<WindowName, Component> = {
+  feedback: defineAsyncComponent(() => import('./page/PageFeedback.vue')),
+  guide: defineAsyncComponent(() => import('./page/PageGuide.vue')),
   log: defineAsyncComponent(() => import('./page/PageLog.vue')),
   monitor: defineAsyncComponent(() => import('./live/PageMonitor.vue')),
   payment: defineAsyncComponent(() => import('./user/PagePayment.vue')),

@@ -10,12 +10,14 @@ import { useServerStore } from './server/store'
 import { startTasks } from './task/runtime'
 import { TaskService } from './task/service'
 import { voiceControls } from './voice/fieldControls'
+import { welcome } from './welcome'
 import { useWorkflowStore } from './workflow/store'
 
 Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
 void startTasks(kinds, useServerStore()).then(useWorkflowStore().restore)
 answerOutsidePrograms()
+void welcome()
 // It is followed, and the room's events are kept, whatever page is shown.
 useLiveStore()
 

@@ -67,6 +67,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       availablePort: worker.shell.availablePort,
       fixExecutable: worker.shell.fixExecutable,
       getUserAgent: () => facts.userAgent,
+      commandLineTool: worker.commandLineTool,
     },
 
     log: {
@@ -150,8 +151,13 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
     ui: { init: () => {} },
 
     updater: {
+      checkForUpdate: worker.maker.checkForUpdate,
       getCheckAtLaunch: () => ask('updater:getCheckAtLaunch'),
       setCheckAtLaunch: (value: 'yes' | 'no') => ask('updater:setCheckAtLaunch', value),
+    },
+
+    statistics: {
+      tick: (name: string, data: unknown) => void worker.maker.tick(name, data),
     },
 
     /** Pages of the web within this window. */

@@ -142,6 +142,8 @@ export function createWorker(link: HostLink, env: () => Promise<AppEnv>) {
       'resourcePathResolve',
       'extraPathResolve',
     ]),
+    commandLineTool: operations('commandLineTool', ['state', 'install']),
+    maker: operations('maker', ['checkForUpdate', 'tick']),
     log: operations('log', ['collect']),
   }
 }

@@ -13,6 +13,10 @@ export const pageWindows = {
   monitor: { title: 'page.monitor.title', width: 1300, height: 800, isFree: true },
   /** The permissions that the system wants to be asked for. */
   setup: { title: 'page.setup.title', width: 800, height: 540, resizable: false },
+  /** Where the user tells the maker what is wrong or missing. */
+  feedback: { title: 'page.feedback.title', width: 700, height: 600 },
+  /** Shown once, to those who are new. */
+  guide: { title: 'nav.guide', width: 800, height: 540, resizable: false },
 } as const satisfies Record<string, PageWindow>
 
 interface PageWindow {
@@ -45,6 +49,8 @@ export interface WindowData {
     url: string
   }
   setup: object
+  feedback: object
+  guide: object
   /** The pages of a server for node workflows, which are no pages of ours. */
   'comfyui-view': {
     url: string

@@ -52,6 +52,9 @@ export function translateStored(text: string): string {
   return translateText(failures.get(text) ?? text)
 }
 
+/** For what is written in two languages, but is no text of the catalogue. */
+export const isEnglish = () => language.value === 'en-US'
+
 export function listLanguages() {
   const languages: { name: Language; label: string }[] = [
     { name: 'en-US', label: 'English' },

@@ -7,6 +7,13 @@ import type { TextRows } from './find'
 // One row a line, however long, so that a search for a key or a text shows both languages.
 // prettier-ignore
 export const ownTexts = {
+  'cli.callCompress': ['Call a tool (example: video compression)', '调用工具（以视频压缩为例）'],
+  'cli.callSpeech': ['Call a tool (example: voice synthesis)', '调用工具（以语音合成为例）'],
+  'cli.docs': ['CLI Tool Documentation', 'CLI 工具完整文档'],
+  'cli.listModels': ['List installed models', '查看已安装模型列表'],
+  'cli.viewDocs': ['View Full Documentation', '查看完整文档'],
+  'cli.viewVersion': ['View version', '查看版本'],
+  'common.contents': ['Contents', '目录'],
   'empty.noAvatar': ['Add a video of a person. The person will say whatever you write', '添加一段人物视频，让 TA 说出你写的每一句话'],
   'error.avatarGone': ['The video of this avatar is gone. Please choose another avatar, or add it again', '该数字人形象的视频已不存在，请选择其他形象或重新添加'],
   'error.databaseUnreadable': ['The database {path} cannot be read: {reason}\nNothing in it was changed. Put a sound copy in its place, or move it away to begin anew', '无法读取数据库 {path}：{reason}\n文件未作任何修改。请用完好的备份替换它，或将它移走后重新开始'],

@@ -1,4 +1,6 @@
 /** Texts and tables that the user may change, in the storage document `data`. */
+import { recordsOf } from '../../contract/data'
+
 export interface Replacement {
   key: string
   value: string
@@ -18,5 +20,9 @@ export const getDataConfig = <T>(name: string, defaultValue: T) => $mapi.storage
 export async function applySoundGenerateReplaceContent(text: string): Promise<string> {
   if (!text) return text
   const table = await getDataConfig('SoundGenerateReplaceContent', defaultSoundGenerateReplaceContent)
-  return (table ?? []).reduce((result, { key, value }) => (key ? result.replaceAll(key, () => value) : result), text)
+  // The stored file may have been damaged by hand.
+  return recordsOf(table).reduce(
+    (result: string, { key, value }) => (key ? result.replaceAll(String(key), () => String(value)) : result),
+    text,
+  )
 }

@@ -2,8 +2,10 @@
 import { resolve } from 'node:path'
 import type { ZipFile } from 'yazl'
 import type { AppEnv } from '../../contract/record'
+import { commandLineTool } from '../../service/command-line-tool'
 import { createFileService } from '../../service/file'
 import { collect, type CollectOption } from '../../service/log'
+import { maker } from '../../service/maker'
 import { MiscService } from '../../service/misc'
 import { platformMemory, type Log } from '../../service/platform'
 import { createShellService, resourcesFolder } from '../../service/shell'
@@ -50,6 +52,8 @@ export function createServices({ env, envNow, hubRoot, log }: ProcessWorld) {
           end: end && (archive => end(operationsOf(archive))),
         }),
     },
+    commandLineTool,
+    maker,
     log: {
       collect: async (option?: CollectOption) => collect(resolve(envNow().dataRoot, 'logs'), option),
     },
