@@ -39,6 +39,7 @@ const beginnings: [text: string, key: TextKey][] = [
   ['DownloadError', 'error.downloadFailed'],
   ['Could not retrieve video info', 'error.noPicture'],
   ['Invalid video info data', 'error.noPicture'],
+  ['Incomplete video', 'error.incompleteVideo'],
   ['Could not retrieve audio info', 'error.noSound'],
   ['Invalid audio info data', 'error.noSound'],
   ['No segments to process', 'error.noSegmentSelected'],

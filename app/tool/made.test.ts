@@ -50,6 +50,12 @@ test('videos follow one another as a whole, or fade into each other; each keeps 
   expect(heard).toEqual(seen.filter((_, beat) => beat < 5 || beat > 9).map(time => expect.closeTo(time, -2)))
 })
 
+test('all videos that are merged have the same colours, whatever they were recorded in', async () => {
+  const videos = ['bright.mp4', 'green.mp4', 'bright.mp4']
+  const merged = await make('VideoMerge', { videos, transitionEffect: 'none' })
+  expect([1, 3, 5].map(seconds => look(merged, seconds).at(5, 5))).toEqual(['#0f1', '#0f0', '#0f1'])
+})
+
 test('a sound is added to that of the video, which stays with its picture', async () => {
   const added = { audio: 'late.mp4', volume: 100, loopAudio: false, fadeInTime: 0, fadeOutTime: 0 }
   const { seen, heard } = beatsOf(await make('VideoMergeAudio', { video: 'beats.mp4', ...added }))

@@ -4,15 +4,16 @@ import { translate, type TextKey } from '../../lang'
 import {
   atSpeed,
   audioFilter,
-  evenSize,
+  evenPicture,
   evenSound,
   playable,
+  playableColors,
   playableSound,
   soundAtSpeed,
   videoFilter,
 } from './arguments'
 import { keepPicture } from './keep'
-import { probeMedia, videoFacts, videoInfo } from './probe'
+import { probeMedia, videoFacts } from './probe'
 import { makeFile, type Watch } from './run'
 
 /** Fits a video into limits, each of which 0 lifts. Times in seconds. The copy is of the same kind unless told. */
@@ -21,12 +22,14 @@ export async function trimScaleVideo(
   { widthMax = 1920, heightMax = 1920, fps = 25, durationMax = -1, extension = $mapi.file.ext(path) } = {},
   watch?: Watch,
 ) {
-  const source = await videoInfo(path)
+  const media = await probeMedia(path)
+  const source = videoFacts(media)
   const scale = Math.min(1, (widthMax || Infinity) / source.width, (heightMax || Infinity) / source.height)
-  const [width, height] = [source.width, source.height].map(size => evenSize(size * scale))
+  const [width, height] = [source.width, source.height].map(size => size * scale)
   const rate = fps ? Math.min(fps, source.fps) : source.fps
   const duration = durationMax > 0 ? Math.min(durationMax, source.duration) : source.duration
-  const args = ['-i', path, ...videoFilter(`fps=${rate}`, `scale=${width}:${height}`), '-pix_fmt', 'yuv420p']
+  const picture = videoFilter(...evenPicture(media, { width, height, fps: rate }))
+  const args = ['-i', path, ...picture, ...playableColors]
   const trim = duration < source.duration ? ['-t', String(duration)] : []
   const sound = audioFilter(...evenSound)
   const all = [...args, ...sound, ...trim, '-preset', 'ultrafast']
@@ -35,13 +38,14 @@ export async function trimScaleVideo(
 
 /** The first seconds of a video, which the page may be unable to play, for it to show them in a small frame. */
 export async function convertPreviewVideo(path: string, watch?: Watch) {
-  const { width, height } = await videoInfo(path)
+  const media = await probeMedia(path)
+  const { width, height, fps } = videoFacts(media)
   const scale = Math.min(1, 960 / Math.max(width, height))
-  const picture = videoFilter(`scale=${evenSize(width * scale)}:${evenSize(height * scale)}`)
+  const picture = videoFilter(...evenPicture(media, { width: width * scale, height: height * scale, fps }))
   return makeFile(
     'mp4',
     [
-      ...['-i', path, '-t', '10', ...picture, '-pix_fmt', 'yuv420p'],
+      ...['-i', path, '-t', '10', ...picture, ...playableColors],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-c:a', 'aac', '-movflags', '+faststart'],
     ],
     watch,
@@ -69,7 +73,7 @@ export async function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watc
   const extension = $mapi.file.ext(path)
   const media = await probeMedia(path)
   const isVideo = extension === 'mp4' && media.picture
-  const tail = isVideo ? [...atSpeed(ratio, videoFacts(media)), ...playable] : ['-vn', ...soundAtSpeed(ratio)]
+  const tail = isVideo ? [...atSpeed(ratio, media), ...playable] : ['-vn', ...soundAtSpeed(ratio)]
   return makeFile(extension, ['-i', path, ...tail], watch)
 }
 

@@ -106,6 +106,9 @@ test('a failure tells what was wrong and leaves no file; progress only ever grow
     "FFmpeg error (code 1): No such filter: 'nothing'",
   )
   await expect(command('-f', 'matroska', '/dev/full')).rejects.toThrow('No space left on device')
+  // As on a drive that is pulled out.
+  const torn = `concat:${clip('half.mp4')}|/proc/self/mem`
+  await expect(runFfmpeg(['-i', torn, '-f', 'null', '-'])).rejects.toThrow('Input/output error')
 
   const parts: number[] = []
   await runFfmpeg(['-re', '-i', clip('plain.mp4'), '-f', 'null', '-'], { onProgress: part => parts.push(part) })

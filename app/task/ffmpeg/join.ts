@@ -2,12 +2,6 @@
 import { evenSound } from './arguments'
 import { videoFacts, type MediaStreams } from './probe'
 
-/** A pixel need not be square. All pictures that are joined must have pixels of one shape. */
-export const pixelShape = ({ picture }: MediaStreams) => {
-  const [width, height] = String(picture?.sample_aspect_ratio).split(':').map(Number)
-  return `setsar=${width > 0 && height > 0 ? width / height : 1}`
-}
-
 /** A sound for two ears, as long as its picture at least: silence where the video has none. */
 export function joinedSound(input: number, media: MediaStreams) {
   const { sound } = media

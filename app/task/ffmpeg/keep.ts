@@ -8,7 +8,7 @@ import {
   playableSound,
   videoFilter,
 } from './arguments'
-import { probeMedia, videoFacts, type MediaStreams } from './probe'
+import { probeMedia, type MediaStreams } from './probe'
 import { makeFile, type Watch } from './run'
 
 /** What an mp4 file can hold and is played. */
@@ -26,7 +26,7 @@ export function keepPicture(path: string, media: MediaStreams) {
     input: ['-fflags', '+genpts', '-i', path],
     picture: isCopied
       ? ['-map', '0:V:0', ...keepCovers(media), '-c:v', 'copy', ...pictureTag(codec), ...unpacked]
-      : ['-map', '0:V:0', ...videoFilter(...evenPicture(videoFacts(media))), ...playablePicture],
+      : ['-map', '0:V:0', ...videoFilter(...evenPicture(media)), ...playablePicture],
   }
 }
 

@@ -2,7 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { audioFilter, evenPicture, evenSound, playablePicture, playableSound, soundAtSpeed } from './arguments'
 import { concat } from './convert'
-import { isKeyFrame, videoInfo, type VideoProbe } from './probe'
+import { isKeyFrame, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from './probe'
 import { wholeFrames, type Range } from './ranges'
 import { makeFile, type Watch } from './run'
 
@@ -14,7 +14,8 @@ export interface Part extends Range {
 
 /** They follow one another as they are given. */
 export async function joinParts(video: string, parts: Part[], { signal, onProgress }: Watch = {}) {
-  const source = await videoInfo(video)
+  const media = await probeMedia(video)
+  const source = videoFacts(media)
   const seen = parts.filter(part => countFrames(part, source) > 0.9)
   if (!seen.length) throw new Fault('No segments to process')
   const isCopied = await canCopy(video, seen)
@@ -33,7 +34,7 @@ export async function joinParts(video: string, parts: Part[], { signal, onProgre
   try {
     for (const part of cut) {
       const watch = share(length(part))
-      files.push(await (isCopied ? cutSegmentCopy(video, part, watch) : cutSegment(video, part, source, watch)))
+      files.push(await (isCopied ? cutSegmentCopy(video, part, watch) : cutSegment(video, part, media, watch)))
     }
     const join = isCopied ? concatVideosCopy : concatVideos
     return await join(files, share(total - done))
@@ -62,13 +63,13 @@ const cutSegmentCopy = (video: string, part: Part, watch: Watch) =>
   makeFile('mp4', [...span(video, part), '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
 
 /** Only the sound is still to be encoded for the user: joined as it is, it would have gaps. */
-function cutSegment(video: string, part: Part, source: VideoProbe, watch: Watch) {
+function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch) {
   const { startMs, endMs, speed = 1, icon } = part
-  const film = `[0:V:0]${[`setpts=PTS/${speed}`, ...evenPicture(source)].join(',')}`
+  const film = `[0:V:0]${[`setpts=PTS/${speed}`, ...evenPicture(media)].join(',')}`
   const args = [
     ...span(video, part),
     ...(icon ? ['-ignore_loop', '0', '-i', icon] : []),
-    ...['-filter_complex', `${film}${icon ? underIcon(source) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
+    ...['-filter_complex', `${film}${icon ? underIcon(videoFacts(media)) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
     ...soundAtSpeed(speed),
     ...[...playablePicture, '-c:a', 'alac'],
   ]

@@ -25,7 +25,14 @@ export interface MediaStreams {
   format: Fields
 }
 
-export const videoInfo = async (path: string) => videoFacts(await probeMedia(path))
+export async function videoInfo(path: string) {
+  const media = await probeMedia(path)
+  const facts = videoFacts(media)
+  // The head of an mp4 file tells its whole length, also when only a part of it was copied.
+  const isWhole = !media.format.format_name.startsWith('mov') || (await keyFrameBefore(path, facts.duration * 0.9))
+  if (!isWhole) throw new Fault('Incomplete video')
+  return facts
+}
 export const audioInfo = async (path: string) => audioFacts(await probeMedia(path))
 
 /** Seconds, or whole milliseconds. */
@@ -39,11 +46,14 @@ export const videoCodecName = async (path: string): Promise<string> =>
   (await probeMedia(path)).picture?.codec_name?.toLowerCase() ?? ''
 
 /** Whether the picture at this time stands for itself, so that a copy of the stream can begin there. */
-export async function isKeyFrame(path: string, ms: number) {
-  const interval = ['-select_streams', 'v:0', '-read_intervals', `${ms / 1000}%+#1`, '-show_entries', 'packet=pts_time']
+export const isKeyFrame = async (path: string, ms: number) =>
+  Math.abs(parseFloat(await keyFrameBefore(path, ms / 1000)) * 1000 - ms) < 5
+
+/** Its time, in seconds as well; nothing when it cannot be read. */
+async function keyFrameBefore(path: string, seconds: number) {
+  const interval = ['-select_streams', 'v:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
   const args = ['-v', 'quiet', ...interval, '-of', 'csv=p=0', path]
-  const keyTime = await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true })
-  return Math.abs(parseFloat(keyTime) * 1000 - ms) < 5
+  return (await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true })).trim()
 }
 
 /** What cannot be read has no streams. */
@@ -94,7 +104,10 @@ export function secondsDone(output: string) {
 
 export function videoFacts({ picture, format }: MediaStreams): VideoProbe {
   if (!picture) throw new Fault('Could not retrieve video info')
-  const { width, height } = picture
+  const { height, sample_aspect_ratio } = picture
+  // The pixels of some cameras are not square.
+  const [across, up] = String(sample_aspect_ratio).split(':').map(Number)
+  const width = across > 0 && up > 0 ? Math.round((picture.width * across) / up) : picture.width
   const angles = [picture.tags?.rotate, ...(picture.side_data_list ?? []).map((data: Fields) => data.rotation)]
   const isTurned = angles.some(angle => Math.abs(Number(angle)) % 180 === 90)
   return finite('Invalid video info data', {

@@ -57,8 +57,9 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
         if (total > 0) tell(Math.min(secondsDone(text) / total, 1))
       },
     })
-    // When the disk is full at the very end, it calls that a success.
-    if (/^\[error] Error (writing trailer|closing file)/m.test(output)) throw new Fault(reasonIn(output))
+    // When the disk is full at the very end, or that of the video is gone midway, it calls that a success.
+    if (/^\[error] (Error (writing trailer|closing file)|.*: Input\/output error$)/m.test(output))
+      throw new Fault(reasonIn(output))
   } catch (error) {
     signal?.throwIfAborted()
     throw ffmpegFault(String(error))
@@ -110,7 +111,7 @@ function reasonIn(output: string) {
   const progress = lines.findLastIndex(line => / size= /.test(line))
   const errors = lines.slice(progress + 1).filter(line => /\[(error|fatal)] /.test(line))
   const refusal = errors.find(line =>
-    /(No space left on device|Permission denied|Read-only file system|Cannot allocate memory|Invalid data found when processing input)$/.test(
+    /(No space left on device|Input\/output error|Permission denied|Read-only file system|Cannot allocate memory|Invalid data found when processing input)$/.test(
       line,
     ),
   )

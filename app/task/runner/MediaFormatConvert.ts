@@ -1,6 +1,6 @@
 /** Brings a video or a sound into another format. */
 import { defineRunner, pass } from '../defineRunner'
-import { audioFilter, evenPicture, evenSound, pictureTag, videoFilter } from '../ffmpeg/arguments'
+import { audioFilter, evenPicture, evenSound, pictureTag, playableColors, videoFilter } from '../ffmpeg/arguments'
 import { keepCovers } from '../ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -77,10 +77,10 @@ function pictureOf({ targetFormat, videoCodec, videoBitrate, ...ask }: Ask, medi
   if (!media.picture && covers.length && ['mp3', 'flac'].includes(targetFormat))
     return ['-map', '0:a:0', ...covers, '-c:v', 'copy']
   if (!media.picture || isForSound(targetFormat)) return ['-vn']
-  const filter = videoFilter(...evenPicture(videoFacts(media)))
-  if (ask.lossless) return filter
+  if (ask.lossless) return videoFilter(`fps=${videoFacts(media).fps}`, 'scale=ceil(iw/2)*2:ceil(ih/2)*2')
+  const filter = videoFilter(...evenPicture(media))
   const tag = targetFormat === 'mp4' ? pictureTag(videoCodec) : []
-  return [...filter, '-c:v', videoCodec, ...rate('-b:v', videoBitrate), '-pix_fmt', 'yuv420p', ...tag]
+  return [...filter, '-c:v', videoCodec, ...rate('-b:v', videoBitrate), ...playableColors, ...tag]
 }
 
 const encoders = ({ targetFormat, audioCodec, audioBitrate, ...ask }: Ask) =>

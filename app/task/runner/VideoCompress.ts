@@ -1,7 +1,7 @@
 /** Makes a video smaller. */
 import { defineRunner } from '../defineRunner'
-import { audioFilter, evenSize, evenSound, pictureTag, videoFilter } from '../ffmpeg/arguments'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { audioFilter, evenSound, pictureTag, playableColors, scaleTo, toBt709, videoFilter } from '../ffmpeg/arguments'
+import { probeMedia, videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
 interface Ask {
@@ -30,18 +30,16 @@ export const videoCompress = defineRunner<Ask, Job>({
   outputs: { file: 'url' },
 })
 
-function videoCompressExecute({ file, codec, resolution, compressionLevel }: Ask, source: VideoProbe, watch: Watch) {
-  const size = resolution.split('x').map(side => evenSize(Number(side)))
+async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) {
+  const { file, codec, resolution, compressionLevel } = ask
+  const [width, height] = resolution.split('x').map(Number)
   const picture = [
-    '-c:v',
-    codec,
-    '-pix_fmt',
-    'yuv420p',
-    '-crf',
-    String(qualityOf(compressionLevel)),
-    ...pictureTag(codec),
+    ...['-c:v', codec, '-crf', String(qualityOf(compressionLevel))],
+    ...[...pictureTag(codec), ...playableColors],
   ]
-  const filters = [...videoFilter(`fps=${source.fps}`, `scale=${size.join(':')}`), ...audioFilter(...evenSound)]
+  // In a size of another shape the pixels are no longer square: players still show the video as it was.
+  const scaled = toBt709(await probeMedia(file), scaleTo({ width, height }))
+  const filters = [...videoFilter(`fps=${source.fps}`, ...scaled), ...audioFilter(...evenSound)]
   const args = ['-i', file, ...filters, ...picture, '-c:a', 'aac', '-movflags', '+faststart']
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }

@@ -2,8 +2,8 @@
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { pass, defineRunner } from '../defineRunner'
-import { evenSize, playable } from '../ffmpeg/arguments'
-import { joinedSound, pixelShape } from '../ffmpeg/join'
+import { evenPicture, playable } from '../ffmpeg/arguments'
+import { joinedSound } from '../ffmpeg/join'
 import { keepVideo } from '../ffmpeg/keep'
 import { probeMedia, videoFacts, videoInfo, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -46,11 +46,10 @@ async function videoMergeExecute({ videos, transitionEffect, transitionDuration 
   return makeFile('mp4', args, { ...watch, duration })
 }
 
-/** The first video gives size, rate and shape of the pixels to all. */
+/** The first video gives its size and rate to all. */
 function pictures(medias: MediaStreams[]) {
-  const { width, height, fps } = videoFacts(medias[0])
-  const same = `fps=${fps},scale=${evenSize(width)}:${evenSize(height)},${pixelShape(medias[0])},format=yuv420p`
-  return medias.map((_, index) => `[${index}:V:0]${same}[v${index}]`)
+  const first = videoFacts(medias[0])
+  return medias.map((media, index) => `[${index}:V:0]${evenPicture(media, first).join(',')},format=yuv420p[v${index}]`)
 }
 
 const sounds = (medias: MediaStreams[]) => medias.map((media, index) => `${joinedSound(index, media)}[a${index}]`)

@@ -1,9 +1,10 @@
 /** Shows a picture before or after a video. */
 import { pass, defineRunner } from '../defineRunner'
-import { evenSize, playable } from '../ffmpeg/arguments'
-import { joinedSound, pixelShape, silence } from '../ffmpeg/join'
+import { evenPicture, evenSize, playable } from '../ffmpeg/arguments'
+import { joinedSound, silence } from '../ffmpeg/join'
 import { probeMedia, videoFacts, videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
+import { fromRgb } from '../frame/color'
 
 interface Ask {
   video: string
@@ -41,10 +42,10 @@ async function videoMergeImageExecute({ video, image, position, duration, ...ask
   const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, duration * source.fps)] : []
   const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
   const graph = [
-    `[0:V:0]fps=${source.fps},scale=${size},format=yuv420p[v0]`,
+    `[0:V:0]${evenPicture(media).join(',')},format=yuv420p[v0]`,
     `${joinedSound(0, media)}[a0]`,
     // What is transparent shows the black behind it.
-    `[1:V:0]format=gbrap,premultiply=inplace=1,${[still, ...zoom, pixelShape(media)].join(',')},format=yuv420p[v1]`,
+    `[1:V:0]format=gbrap,premultiply=inplace=1,${[still, ...zoom, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
     `${silence(duration)}[a1]`,
     `${order}concat=n=2:v=1:a=1[v][a]`,
   ]

@@ -1,7 +1,7 @@
 /** Brings a video to another size. */
 import { pass, defineRunner } from '../defineRunner'
-import { audioFilter, evenSize, evenSound, playable, videoFilter } from '../ffmpeg/arguments'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { audioFilter, evenPicture, evenSize, evenSound, playable, videoFilter } from '../ffmpeg/arguments'
+import { probeMedia, videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
 interface Ask {
@@ -33,7 +33,7 @@ async function VideoSizeConvertExecute({ video, fillMode, ...ask }: Ask, source:
   if (!(ask.targetWidth > 0 && ask.targetHeight > 0))
     throw new Error('Invalid target dimensions: width and height must be positive numbers')
   const size = { width: evenSize(ask.targetWidth), height: evenSize(ask.targetHeight) }
-  const picture = videoFilter(`fps=${source.fps}`, 'scale=iw*sar:ih,setsar=1', fit(fillMode, size))
+  const picture = videoFilter(...evenPicture(await probeMedia(video)), fit(fillMode, size), 'setsar=1')
   const args = ['-i', video, ...picture, ...audioFilter(...evenSound), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
@@ -45,6 +45,6 @@ function fit(mode: Ask['fillMode'], { width, height }: { width: number; height: 
   const centered = '(W-w)/2:(H-h)/2'
   if (mode === 'crop') return covering
   if (mode === 'black') return `${inside},pad=${size}:(ow-iw)/2:(oh-ih)/2`
-  if (mode !== 'blur') return `scale=${size},setsar=1`
+  if (mode !== 'blur') return `scale=${size}`
   return `split[a][b];[a]${covering},gblur=sigma=20[ground];[b]${inside}[whole];[ground][whole]overlay=${centered}`
 }

@@ -1,7 +1,7 @@
 /** Plays a whole video faster or slower. */
 import { pass, defineRunner } from '../defineRunner'
 import { atSpeed, playable } from '../ffmpeg/arguments'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { probeMedia, videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 
 interface Ask {
@@ -26,8 +26,8 @@ export const videoSpeed = defineRunner<Ask, Job>({
   outputs: { video: 'url' },
 })
 
-function videoSpeedExecute(ask: Ask, source: VideoProbe, watch: Watch) {
+async function videoSpeedExecute(ask: Ask, source: VideoProbe, watch: Watch) {
   const speed = ask.speed || 1
-  const args = ['-i', ask.video, ...atSpeed(speed, source), ...playable]
+  const args = ['-i', ask.video, ...atSpeed(speed, await probeMedia(ask.video)), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration / speed })
 }

@@ -1,6 +1,6 @@
 /** A small copy of a video that the browser cannot decode, for looking at it only. It is made once a file. */
-import { evenPicture, evenSize, videoFilter } from '../../task/ffmpeg/arguments'
-import { videoInfo } from '../../task/ffmpeg/probe'
+import { evenPicture, playableColors, videoFilter } from '../../task/ffmpeg/arguments'
+import { probeMedia, videoFacts } from '../../task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../task/ffmpeg/run'
 import { fittedCanvas } from '../geometry'
 
@@ -9,10 +9,10 @@ export async function playableCopy(path: string, watch?: Watch) {
   const key = { playableCopy: path, size, lastModified }
   const known = await $mapi.file.cacheGetPath(key)
   if (known) return known
-  const source = await videoInfo(path)
-  const { width, height } = fittedCanvas(source)
-  const small = videoFilter(...evenPicture(source), `scale=${evenSize(width)}:${evenSize(height)}`)
-  const picture = [...small, '-pix_fmt', 'yuv420p', '-c:v', 'libx264']
+  const media = await probeMedia(path)
+  const source = videoFacts(media)
+  const small = videoFilter(...evenPicture(media, { ...fittedCanvas(source), fps: source.fps }))
+  const picture = [...small, ...playableColors, '-c:v', 'libx264']
   // Many key frames make it quick to jump.
   const args = ['-i', path, ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
   const copy = await makeFile('mp4', args, watch, 'error.videoPreviewConvertFailed')
