@@ -147,7 +147,7 @@ test('every command does what the document says, and its end tells how it went',
     for (const [name, file] of Object.entries(files))
       filled = filled.replace(new RegExp(`/path/to/${name}`, 'g'), clip(file))
     const { stdout, status } = spawnSync('bash', ['-c', filled], { env, encoding: 'utf8' })
-    const asks = /KeepPart|SpeedPart|QuickCut|SoundReplace/.test(command)
+    const asks = /KeepPart|SpeedPart|QuickCut|SoundReplace|Mark|Zoom/.test(command)
     expect([command, status, stdout]).toEqual([command, asks ? 2 : 0, expect.stringMatching(/\S/)])
     const isFile = command.includes('--name') && !asks && !command.includes('SoundAsr')
     if (isFile) expect([command, existsSync(stdout.trim())]).toEqual([command, true])

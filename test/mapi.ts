@@ -24,6 +24,7 @@ import { file, shell } from '../host/services'
 import '../host/storage'
 import '../host/user'
 import '../host/workflow'
+import { maker } from '../service/maker'
 import { MiscService } from '../service/misc'
 import { resourcesFolder } from '../service/shell'
 import { platformArch, platformName } from '../service/platform'
@@ -71,7 +72,13 @@ export function openPage() {
   const env = createPageEnv()
   env.adopt(appEnv)
   const extraPathResolve = async (path: string) => resolve(resourcesFolder(), 'extra', path)
-  const worker = { file, shell: { ...shell, extraPathResolve }, misc: MiscService, log: { collect: log.collect } }
+  const worker = {
+    file,
+    shell: { ...shell, extraPathResolve },
+    misc: MiscService,
+    log: { collect: log.collect },
+    maker,
+  }
   globalThis.$mapi = createBridge(link, env, worker as unknown as Parameters<typeof createBridge>[2])
   globalThis.__page = createPage(link)
   const receive = createReceiver(globalThis.__page, env, link)
