@@ -46,7 +46,7 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
     const type = field === 'soundGenerate' ? 'SoundTts' : field[0].toUpperCase() + field.slice(1)
     modelConfig[field] = { type, param: {}, ...server, ...modelConfig[field] }
   }
-  if (serverName || !(biz in ownFunctions)) return { modelConfig }
+  if (serverName || !Object.hasOwn(ownFunctions, biz)) return { modelConfig }
   const { serverName: name, serverTitle, serverVersion } = await firstServer(ownFunctions[biz])
   return { modelConfig, serverName: name, serverTitle, serverVersion }
 }

@@ -21,6 +21,8 @@ export function answerOutsidePrograms() {
 
 async function submitTask(biz: string, taskId: string) {
   try {
+    // Its runs have a table and routes of their own.
+    if (biz === 'Workflow') throw new Fault('TaskBizNotFound')
     const task = await TaskService.get(taskId)
     const { completeTask } = await import('./completeTask')
     if (task) await TaskService.update(taskId, await completeTask(task))

@@ -56,16 +56,16 @@ function userData() {
 }
 
 async function ask(path, body = {}) {
-  let response
+  let answer
   try {
     const { port, token } = JSON.parse(readFileSync(join(userData(), 'cli-auth.json'), 'utf8'))
     const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
     const request = { method: 'POST', headers, body: JSON.stringify(body) }
-    response = await fetch(`http://127.0.0.1:${port}/api/${path}`, request)
+    answer = await (await fetch(`http://127.0.0.1:${port}/api/${path}`, request)).json()
   } catch {
     throw new Complaint(say('Velmora is not running. Start it, then try again.', 'Velmora 未运行，请先启动后重试。'))
   }
-  const { code, data, msg } = await response.json()
+  const { code, data, msg } = answer
   if (code) throw new Complaint(msg)
   return data
 }
