@@ -125,10 +125,17 @@ export const portsOf = (type: string) => ({
 
 /** What comes from a row or a caller may lack all that is the same in most workflows. */
 export function completeDocument(document: WorkflowDocument) {
-  const fill = <T>(usual: Partial<T>, given: T): T => ({ ...usual, ...given })
   document.nodes ??= []
-  for (const node of document.nodes) node.properties = fill({ title: node.id, ...portsOf(node.type) }, node.properties)
+  document.edges ??= []
+  for (const node of document.nodes) {
+    node.properties ??= {} as NodeProperties
+    fill(node.properties, { title: node.id, ...portsOf(node.type) })
+  }
   const usual = { type: 'default-edge', sourceAnchorId: 'output_default', targetAnchorId: 'input_default' } as const
-  document.edges = (document.edges ?? []).map((edge, index) => fill({ id: `edge${index}`, ...usual }, edge))
+  document.edges.forEach((edge, index) => fill(edge, { id: `edge${index}`, ...usual }))
   return document
+}
+
+function fill<T extends object>(given: T, usual: Partial<T>) {
+  for (const name of Object.keys(usual) as (keyof T)[]) given[name] ??= usual[name]!
 }

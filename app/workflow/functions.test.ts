@@ -29,10 +29,11 @@ async function run(functionCallName: string, ask: Record<string, unknown>, answe
   const document = draw({ tool }, 'start tool', given)
   const { properties } = document.nodes[1]
   let { errors } = await createWorkflowEngine(document).result()
-  if (answer) {
-    expect(document.status).toBe('pause')
+  if (answer) expect(document.status).toBe('pause')
+  // Some tools also ask whether what they have made is right.
+  while (document.status === 'pause') {
     const runner = kinds.find(({ biz }) => biz === functionCallName) as Runner
-    await runner.answer(properties.runData!.taskId, answer, { status: 'queue' })
+    await runner.answer(properties.runData!.taskId, answer!, { status: 'queue' })
     ;({ errors } = await createWorkflowEngine(document, { isContinue: true }).result())
   }
   const files = Object.values(properties.runOutputs!).filter(Boolean)
