@@ -1,5 +1,6 @@
 /** What outside programs ask of the window through the HTTP API. */
 import { Fault } from '../contract/fault'
+import { createTurns } from './lib/turn'
 import { useServerStore } from './server/store'
 import type { Runner } from './task/defineRunner'
 import { answerHost } from './task/runtime'
@@ -13,8 +14,11 @@ interface Answer {
   data: object
 }
 
+/** Tasks start in the order in which they were handed over. */
+const inTurn = createTurns<'submit'>()
+
 export function answerOutsidePrograms() {
-  answerHost('httpserver:submitTask', ({ biz, taskId }) => submitTask(biz, taskId))
+  answerHost('httpserver:submitTask', ({ biz, taskId }) => inTurn('submit', () => submitTask(biz, taskId)))
   answerHost('httpserver:continueTask', continueTask)
   answerHost('httpserver:serverReload', () => useServerStore().reloadRecords())
 }
