@@ -61,16 +61,22 @@ function joined(medias: MediaStreams[]) {
 
 /** Only the pictures overlap: the sounds follow one another in full. */
 function blended(medias: MediaStreams[], effect: string, seconds: number) {
-  let length = videoFacts(medias[0]).duration
-  let shown = 'v0'
-  const links = medias.slice(1).map((media, index) => {
+  const lengths = medias.map(media => videoFacts(media).duration)
+  // A transition waits for ever for pictures that end earlier than the video.
+  const whole = lengths.map(
+    (length, index) => `[v${index}]tpad=stop=-1:stop_mode=clone,trim=duration=${length}[w${index}]`,
+  )
+  let [length] = lengths
+  let shown = 'w0'
+  const links = lengths.slice(1).map((added, index) => {
     const next = index + 2 === medias.length ? 'v' : `out${index}`
-    const offset = Math.max(0, length - seconds)
-    const link = `[${shown}][v${index + 1}]xfade=transition=${effect}:duration=${seconds}:offset=${offset}[${next}]`
-    length = offset + videoFacts(media).duration
+    const span = Math.min(seconds, length, added)
+    const offset = length - span
+    const link = `[${shown}][w${index + 1}]xfade=transition=${effect}:duration=${span}:offset=${offset}[${next}]`
+    length = offset + added
     shown = next
     return link
   })
   const labels = medias.map((_, index) => `[a${index}]`).join('')
-  return [...pictures(medias), ...sounds(medias), ...links, `${labels}concat=n=${medias.length}:v=0:a=1[a]`]
+  return [...pictures(medias), ...sounds(medias), ...whole, ...links, `${labels}concat=n=${medias.length}:v=0:a=1[a]`]
 }
