@@ -39,6 +39,17 @@ export function drawnRectangle(item: Geometry, canvas: Size): Rectangle {
   }
 }
 
+/** Where an item must lie to cover a rectangle of the output. */
+export function covering(item: Geometry, { x, y, width, height }: Rectangle, canvas: Size, output: Size) {
+  const scale = canvas.width / output.width
+  return {
+    centerX: (x + width / 2) * scale - canvas.width / 2,
+    centerY: (y + height / 2) * scale - canvas.height / 2,
+    scaleX: ((width * scale) / item.width) * 100,
+    scaleY: ((height * scale) / item.height) * 100,
+  }
+}
+
 /** The lines with the place of each picture in whole pixels of the output. */
 export function withRectangles(lines: TrackLineData[], canvas: Size, output: Size): TrackLineData[] {
   const whole = (length: number) => Math.floor((length * output.width) / canvas.width)

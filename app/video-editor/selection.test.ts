@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fittedCanvas, fitToCanvas, withRectangles } from './geometry'
+import { covering, fittedCanvas, fitToCanvas, withRectangles } from './geometry'
 import type { ImageTrackItem, TrackLineData } from './project'
 import { frameOf, readSelections, rectSelector, timeRangeSelector, type TimeRangeSelection } from './selection'
 import { editorFrameRate } from './time'
@@ -36,7 +36,24 @@ test('marks come back by their start, with the frame at their end', () => {
 test('a rectangle is told in pixels of the film, and comes back where it was', () => {
   const [first] = read([{ startMs: 0, endMs: 1000 }], rectSelector)
   expect(first).toMatchObject({ x: 480, y: 270, width: 960, height: 540 })
-  const moved = { ...first, raw: { ...first.raw, centerX: 90, scaleY: 50 } }
+  const moved = { ...first, raw: { ...first.raw!, centerX: 90, scaleY: 50 } }
   const [again] = read([moved], rectSelector)
   expect(again).toMatchObject({ x: 720, y: 405, width: 960, height: 270, raw: moved.raw })
+})
+
+test('what is left alone stays as it was stored, and a rectangle without its frame gets one', () => {
+  const selection = { startMs: 1000, endMs: 3000, x: 100, y: 50, width: 400, height: 300 }
+  const line = place(selection)
+  const item = line.list[0] as ImageTrackItem
+  Object.assign(item, { id: 'a' }, covering(item, selection, canvas, film))
+  const stored = [{ selection, item: { ...item } }]
+  const readAgain = () =>
+    readSelections(
+      { setting: { ...film, fps: 25 }, tracks: withRectangles([line], canvas, film) },
+      rectSelector,
+      stored,
+    )
+  expect(readAgain()).toEqual([selection])
+  item.end += 25
+  expect(readAgain()).toMatchObject([{ ...selection, endMs: 4040 }])
 })

@@ -16,6 +16,8 @@ export interface TimeRangeSelection {
 /** The rectangle is in pixels of the video. */
 export interface RectSelection extends TimeRangeSelection, Rectangle {}
 
+export const isRectangle = (selection: TimeRangeSelection): selection is RectSelection => 'width' in selection
+
 /** One way to mark a video. */
 export interface Selector {
   title: TextKey
@@ -50,15 +52,35 @@ export const frameOf = ({ startMs, endMs, raw }: TimeRangeSelection): TrackItemS
   duration: (endMs - startMs) / 1000,
 })
 
-/** All that is marked, by its start. The frame at the end of an item is still seen, so it belongs to it. */
-export function readSelections({ tracks }: VideoEditorProject, { hasRectangle }: Selector) {
+/** What was marked before, and the item that shows it, as it was at first. */
+export interface Stored {
+  selection: TimeRangeSelection
+  item: ImageTrackItem
+}
+
+const places = ['start', 'end', 'centerX', 'centerY', 'scaleX', 'scaleY'] as const
+
+/**
+ * All that is marked, by its start. The frame at the end of an item is still seen, so it belongs to it. What the user has
+ * left alone stays as it was stored: else it would be a frame longer each time the dialog is confirmed.
+ */
+export function readSelections(
+  { tracks }: VideoEditorProject,
+  { hasRectangle }: Selector,
+  stored: Stored[] = [],
+): TimeRangeSelection[] {
   const items = tracks.flatMap(({ list }) => list.filter((item): item is ImageTrackItem => item.type === 'image'))
   return items
-    .map(({ start, end, rect, centerX, centerY, scaleX, scaleY, width, height }) => ({
-      startMs: toMs(start),
-      endMs: toMs(end + 1),
-      ...(hasRectangle && rect),
-      raw: { centerX, centerY, scaleX, scaleY, width, height },
-    }))
+    .map(item => {
+      const known = stored.find(({ item: { id } }) => id === item.id)
+      if (known && places.every(place => item[place] === known.item[place])) return known.selection
+      const { start, end, rect, centerX, centerY, scaleX, scaleY, width, height } = item
+      return {
+        startMs: toMs(start),
+        endMs: toMs(end + 1),
+        ...(hasRectangle && rect),
+        raw: { centerX, centerY, scaleX, scaleY, width, height },
+      }
+    })
     .sort((one, other) => one.startMs - other.startMs)
 }
