@@ -93,7 +93,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
     ...keepRecord(run, writer.soon),
   })
   if (signal.aborted) engine.cancel()
-  const ended = engine.result().then(writer.now, error => writer.now().then(() => failRun(run, faultText(error))))
+  const ended = engine.result().then(writer.now, error => writer.now().finally(() => failRun(run, faultText(error))))
   runningWorkflowEngines.set(id, {
     cancel: engine.cancel,
     run,

@@ -17,6 +17,9 @@ import { ensureApiToken, readLanEnabled, readPort, writeCliAuthFile } from './se
 /** How long a request may still run when the API stops, in milliseconds. */
 const stopGrace = 5000
 
+/** How long the sender of a request may pause before it has ended, in milliseconds. */
+const sendingPause = 120_000
+
 let listeners: Server[] = []
 let state = { running: false, port: 0, lanEnabled: false }
 
@@ -53,7 +56,8 @@ async function open(wanted: number) {
   const opened: Server[] = []
   try {
     for (const host of hosts) {
-      const listener = createServer(app)
+      // A large file may take hours.
+      const listener = createServer({ requestTimeout: 0 }, app)
       listener.listen(port, host)
       await once(listener, 'listening')
       listener.on('error', error => log.error('httpserver.error', { host, err: String(error) }))
@@ -89,6 +93,10 @@ async function closeListener(listener: Server) {
 
 export function createHttpApiApp(port: number, token: string, lanEnabled: boolean) {
   const app = express()
+  app.use((request, _response, next) => {
+    request.setTimeout(sendingPause, () => request.complete || request.destroy())
+    next()
+  })
   app.use(express.json())
   app.use((request, response, next) => {
     response.set({

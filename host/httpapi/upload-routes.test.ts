@@ -19,6 +19,8 @@ test('an uploaded file is kept under a name of its own, and its path is answered
   expect(facts).toEqual({ name: '影片.mp4', size: 4, mime: 'video/mp4' })
   expect(path).toMatch(new RegExp(`^${uploads()}/\\d{13}_[0-9a-f]{12}\\.mp4$`))
   expect(readFileSync(path, 'utf8')).toBe('film')
+  const odd = await post('upload', form('file', 'film', `a.${'x'.repeat(300)}`))
+  expect(odd.path).toMatch(/_[0-9a-f]{12}\.x{20}$/)
 })
 
 const hello = Buffer.from('hello').toString('base64')
@@ -30,6 +32,8 @@ test.each([
   [{ fileBase64: hello, name: 'a/..' }, generated('bin'), 'application/octet-stream'],
   [{ fileBase64: hello, name: '../../database.db' }, 'database.db', 'application/octet-stream'],
   [{ fileBase64: hello, name: '..\\..\\note.txt' }, 'note.txt', 'application/octet-stream'],
+  [{ fileBase64: hello, name: 'a\0b.txt' }, 'a_b.txt', 'application/octet-stream'],
+  [{ fileBase64: hello, name: `${'影'.repeat(100)}.mp3` }, generated('mp3'), 'application/octet-stream'],
 ])('%o is kept in the folder of uploads', async (body, name, mime) => {
   const answer = await post('upload', body)
   expect(answer).toEqual({ path: `${uploads()}/${answer.name}`, name, size: 5, mime })

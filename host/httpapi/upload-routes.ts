@@ -6,6 +6,8 @@ import { callbackify, promisify } from 'node:util'
 import { Router } from 'express'
 import multer, { diskStorage, MulterError } from 'multer'
 import { recordOf, textOf } from '../../contract/data'
+import { safeFileName } from '../../contract/file-name'
+import { shorten } from '../../service/file/name'
 import { file } from '../services'
 import { guardRoute, Refusal, sendReply, type Fields } from './reply'
 
@@ -42,8 +44,10 @@ async function uploadsFolder() {
   return folder
 }
 
-const newName = (extension: string) =>
-  `${Date.now()}_${randomUUID().replaceAll('-', '').slice(0, 12)}${extension && `.${extension}`}`
+function newName(extension: string) {
+  const ending = extension && `.${shorten(safeFileName(extension), 20)}`
+  return `${Date.now()}_${randomUUID().replaceAll('-', '').slice(0, 12)}${ending}`
+}
 
 async function keepUploaded({ path, originalname, size, mimetype }: Express.Multer.File) {
   const kept = join(await uploadsFolder(), newName(file.ext(originalname)))
@@ -55,8 +59,9 @@ async function keepEncoded({ fileBase64, name: wanted }: Fields) {
   const text = textOf(fileBase64)
   if (!text) throw new Refusal('Missing file (multipart) or fileBase64 (JSON)')
   const [, mime = 'application/octet-stream', data = text] = /^data:([^;]*);base64,(.*)$/.exec(text) ?? []
-  const own = textOf(wanted).split(/[/\\]/).at(-1)!
-  const name = ['', '.', '..'].includes(own) ? newName(dataUrlExtensions[mime] ?? 'bin') : own
+  const own = safeFileName(textOf(wanted).split(/[/\\]/).at(-1)!)
+  const isName = !/^\.{0,2}$/.test(own) && Buffer.byteLength(own) <= 255
+  const name = isName ? own : newName(file.ext(own) || dataUrlExtensions[mime] || 'bin')
   const path = join(await uploadsFolder(), name)
   const bytes = Buffer.from(data, 'base64')
   await file.writeBuffer(path, bytes)

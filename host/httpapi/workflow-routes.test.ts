@@ -35,6 +35,9 @@ test('a paused run is answered with its document, an unknown one as an error', a
 
 test.each([
   ['workflow/run', { data: {} }, '400 Missing workflow data'],
+  ['workflow/run', { data: { nodes: [null] } }, '400 Missing workflow data'],
+  ['workflow/run', { data: { nodes: [{ properties: 'x' }] } }, '400 Missing workflow data'],
+  ['workflow/run', { data: { nodes: [start], edges: 'x' } }, '400 Missing workflow data'],
   ['workflow/run-named', {}, '400 Missing name'],
   ['workflow/run-named', { name: 'nobody' }, '404 Workflow not found: nobody'],
   ['workflow/query', {}, '400 Missing workflowLogId'],

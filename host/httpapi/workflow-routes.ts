@@ -1,6 +1,6 @@
 /** `/api/workflow`: run workflows, saved ones or sent ones, and wait for their end. */
 import { Router } from 'express'
-import { listOf, recordOf } from '../../contract/data'
+import { isRecord, listOf, recordOf } from '../../contract/data'
 import { db } from '../db'
 import { tellMainWindow } from './main-window'
 import { dataRoute, pollUntilDone, Refusal, required, type Fields } from './reply'
@@ -17,6 +17,12 @@ function parse(text: string | null): Fields | null {
   } catch {
     return null
   }
+}
+
+/** What a node lacks is added when it runs; what is none would stop the run without an end. */
+function isWorkflow({ nodes, edges }: Fields) {
+  const isList = (value: unknown) => Array.isArray(value) && value.every(isRecord)
+  return isList(nodes) && isList(edges ?? []) && isList(nodes.map((node: Fields) => node.properties ?? {}))
 }
 
 /** Gives the main window a run of the workflow; answers the ids of both. */
@@ -54,7 +60,7 @@ workflowRoutes.post(
 workflowRoutes.post(
   '/run',
   dataRoute(({ data }) => {
-    if (!Array.isArray(recordOf(data).nodes)) throw new Refusal('Missing workflow data')
+    if (!isWorkflow(recordOf(data))) throw new Refusal('Missing workflow data')
     const createdAt = seconds()
     const name = testName + createdAt
     return submitRun(insertRow('workflow', { createdAt, updatedAt: createdAt, name, data }), name, data)
