@@ -248,6 +248,8 @@ const english = {
   已暂停: 'Paused',
   条件分支未激活: 'Branch not taken',
   工作流执行完成: 'The workflow has finished',
+  '工作流执行完成，没有连线到达的节点未运行':
+    'The workflow has finished, but nodes without a line from Start did not run',
   工作流执行失败: 'The workflow has failed',
   '工作流执行失败: {msg}': 'The workflow could not start: {msg}',
   当前没有运行中的工作流: 'No run is going on',

@@ -1,4 +1,5 @@
 /** A workflow as it is stored, drawn and run: plain data, the same in `workflow`, in `workflow_log` and in the editor. */
+import { recordsOf } from '../../contract/data'
 import { translate } from '../lang'
 
 export type WorkflowRunStatus = 'idle' | 'running' | 'success' | 'error' | 'pause'
@@ -125,17 +126,20 @@ export const portsOf = (type: string) => ({
 
 /** What comes from a row or a caller may lack all that is the same in most workflows. */
 export function completeDocument(document: WorkflowDocument) {
-  document.nodes ??= []
-  document.edges ??= []
+  document.nodes = recordsOf(document.nodes) as WorkflowNode[]
+  document.edges = recordsOf(document.edges) as WorkflowEdge[]
   for (const node of document.nodes) {
-    node.properties ??= {} as NodeProperties
-    fill(node.properties, { title: node.id, ...portsOf(node.type) })
+    const properties = (node.properties ??= {} as NodeProperties)
+    fill(properties, { title: node.id, ...portsOf(node.type) })
+    for (const field of [properties.inputFields ?? [], properties.outputFields ?? []].flat()) fill(field, {})
   }
   const usual = { type: 'default-edge', sourceAnchorId: 'output_default', targetAnchorId: 'input_default' } as const
   document.edges.forEach((edge, index) => fill(edge, { id: `edge${index}`, ...usual }))
   return document
 }
 
+/** Others write null where there is nothing. */
 function fill<T extends object>(given: T, usual: Partial<T>) {
+  for (const name of Object.keys(given) as (keyof T)[]) if (given[name] === null) delete given[name]
   for (const name of Object.keys(usual) as (keyof T)[]) given[name] ??= usual[name]!
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newDocument } from './document'
+import { newDocument, portsOf } from './document'
 import * as open from './graph'
 
 /** Start → 甲 → 乙, and 丙 beside them. */
@@ -62,4 +62,24 @@ test('a reset reaches all behind the node and nothing before it', () => {
 test('what is open is stored as it came', () => {
   const { graph } = example()
   expect(open.toDocument(open.openGraph(open.toDocument(graph)))).toEqual(open.toDocument(graph))
+})
+
+test('a document of others opens, whatever it leaves empty', () => {
+  const field = { type: 'file', name: 'Video', value: 'a.mp4', fileExtensions: null }
+  const empty = { inputs: null, outputs: null, outputFields: null, runData: null, data: null, width: '300' }
+  const nodes = [
+    { id: 'start', type: 'Start' },
+    { id: 'a', type: 'LLM', properties: { ...empty, inputFields: [field] } },
+  ]
+  const edges = [{ sourceNodeId: 'start', targetNodeId: 'a' }, null]
+  const graph = open.openGraph({ nodes: [...nodes, null], edges, viewScale: 0, viewPositionX: null } as never)
+  expect(graph.view).toEqual({ x: 0, y: 0, scale: 1 })
+  expect(graph.edges.size).toBe(1)
+  expect(graph.nodes.get('a')!.properties).toEqual({
+    title: 'a',
+    width: 300,
+    height: 200,
+    ...portsOf('LLM'),
+    inputFields: [{ type: 'file', name: 'Video', value: 'a.mp4' }],
+  })
 })

@@ -3,6 +3,7 @@
  * and draws it.
  */
 import type { InjectionKey } from 'vue'
+import { numberOf } from '../../contract/data'
 import { ObjectUtil } from '../lib/object'
 import {
   completeDocument,
@@ -28,18 +29,20 @@ export interface Graph {
   view: { x: number; y: number; scale: number }
 }
 
+export const scales = { least: 0.2, most: 16 }
+export const isScale = (scale: number) => scale >= scales.least && scale <= scales.most
+
 /** The editor provides its graph to all that it shows. */
 export const graphKey: InjectionKey<Graph> = Symbol('graph')
 
 /** The graph holds a copy of the document. Edges without both of their nodes are left out. */
 export function openGraph(document: WorkflowDocument): Graph {
   const { status = 'idle', nodes, edges, ...view } = completeDocument(ObjectUtil.clone(document))
-  const { viewPositionX = 0, viewPositionY = 0, viewScale = 1 } = view
+  const [viewX, viewY, scale] = [view.viewPositionX, view.viewPositionY, view.viewScale].map(numberOf)
   for (const node of nodes) {
-    node.x ??= 0
-    node.y ??= 0
-    node.properties.width ??= 240
-    node.properties.height ??= 200
+    const { width, height } = node.properties
+    Object.assign(node, { x: numberOf(node.x) ?? 0, y: numberOf(node.y) ?? 0 })
+    Object.assign(node.properties, { width: numberOf(width) ?? 240, height: numberOf(height) ?? 200 })
   }
   if (lacksPlaces(nodes)) autoLayoutNodes(nodes, edges)
   const known = new Map(nodes.map(node => [node.id, node]))
@@ -50,7 +53,7 @@ export function openGraph(document: WorkflowDocument): Graph {
       edges.filter(edge => known.has(edge.sourceNodeId) && known.has(edge.targetNodeId)).map(edge => [edge.id, edge]),
     ),
     selected: new Set(),
-    view: { x: viewPositionX, y: viewPositionY, scale: viewScale },
+    view: { x: viewX ?? 0, y: viewY ?? 0, scale: scale && isScale(scale) ? scale : 1 },
   }
 }
 

@@ -30,7 +30,7 @@ interface StatusLook {
   tip: TextKey
 }
 
-export const statusLooks: Record<NodeRunStatus, StatusLook> = {
+const statusLooks: Record<NodeRunStatus, StatusLook> = {
   idle: { label: '未运行', tone: 'idle', icon: mdiPlayCircleOutline, tip: '待运行' },
   running: { label: '运行中', tone: 'busy', icon: '', tip: '正在运行' },
   success: { label: '成功', tone: 'good', icon: mdiCheckCircle, tip: '运行成功' },
@@ -38,3 +38,5 @@ export const statusLooks: Record<NodeRunStatus, StatusLook> = {
   pause: { label: '暂停', tone: 'note', icon: mdiPauseCircle, tip: '已暂停' },
   success_ignore: { label: '条件分支未激活', tone: 'idle', icon: mdiCheckCircleOutline, tip: '条件分支未激活' },
 }
+
+export const lookOfStatus = (status: NodeRunStatus = 'idle') => statusLooks[status] ?? statusLooks.idle

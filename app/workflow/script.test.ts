@@ -34,6 +34,8 @@ test.each<[string, boolean]>([
   ['4 / ${Count.n} / 1 > 1', true],
   ['true /* ${Evil.line} */ // ${Evil.line}', true],
   ['${Evil.code}', true],
+  ['${Count.n} / ${Evil.code} / 1 > 0', false],
+  ['(${Count.n} ) / ${Count.n} / 1 === 1', true],
   ["'${Evil.quote}' === ''", false],
   ['"" + `${Evil.template}` === ""', false],
   ['/${Evil.pattern}/.test("")', false],

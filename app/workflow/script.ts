@@ -35,9 +35,9 @@ function compileExpression(script: string, names: string[]) {
   }
 }
 
-/** The parts of a script in which a reference means something else than in its code. */
+/** The parts of a script in which a reference means something else than in its code. A slash behind one divides it. */
 const parts =
-  /(?<comment>\/\/.*|\/\*[\s\S]*?\*\/)|(?<text>'(?:\\[\s\S]|[^'\\\n])*'|"(?:\\[\s\S]|[^"\\\n])*"|`(?:\\[\s\S]|[^`\\])*`)|(?<pattern>(?<=(?:^|[=(,;:!&|?{}[>]|\breturn)\s*)\/(?:\\.|\[(?:\\.|[^\]\\\n])*\]|[^/\\\n[])+\/)|(?<code>\$\{(?<name>[^}]*)\})/g
+  /(?<comment>\/\/.*|\/\*[\s\S]*?\*\/)|(?<text>'(?:\\[\s\S]|[^'\\\n])*'|"(?:\\[\s\S]|[^"\\\n])*"|`(?:\\[\s\S]|[^`\\])*`)|(?<pattern>(?<=(?:^|[=(,;:!&|?{}[>]|\breturn)\s*)(?<!\$\{[^}]*\}\s*)\/(?:\\.|\[(?:\\.|[^\]\\\n])*\]|[^/\\\n[])+\/)|(?<code>\$\{(?<name>[^}]*)\})/g
 
 function bindReferences(code: string, variables: Variables) {
   const values: Record<string, unknown> = {}

@@ -12,6 +12,7 @@ import { stateFor } from './runState'
 import type { WorkflowLogRecord } from './service'
 import { useWorkflowStore } from './store'
 import { validateWorkflow } from './validate'
+import { getReachableNodeIds } from './walk'
 
 interface Page {
   graph: Readonly<ShallowRef<Graph>>
@@ -105,15 +106,16 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
       running.value = now === 'running'
       if (status.value !== 'canceling' || !running.value) status.value = now
     },
-    onFinish(_workflowId, runId, { nodes }, success, errors) {
+    onFinish(_workflowId, runId, document, success, errors) {
       if (!isOurs(runId)) return
       running.value = false
       if (errors[0] === cancelText) return Dialog.tipSuccess(translate(cancelText))
       if (!success) return void Dialog.alertError(errors.map(translateStored).join('; '), translate('工作流执行失败'))
+      const { nodes } = document
       const waiting = nodes.find(({ properties }) => properties.status === 'pause')?.properties
-      Dialog.tipSuccess(
-        waiting ? translate('节点 {title} 暂停执行', { title: waiting.title }) : translate('工作流执行完成'),
-      )
+      if (waiting) return Dialog.tipSuccess(translate('节点 {title} 暂停执行', { title: waiting.title }))
+      const isWhole = getReachableNodeIds(document).size === nodes.length
+      Dialog.tipSuccess(translate(isWhole ? '工作流执行完成' : '工作流执行完成，没有连线到达的节点未运行'))
     },
   }
   onMounted(() => store.onChange(listener))

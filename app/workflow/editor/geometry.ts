@@ -1,6 +1,6 @@
 /** Where things lie on the canvas, in its own units: at a scale of 1 they are pixels. */
 import type { WorkflowNode } from '../document'
-import type { Graph } from '../graph'
+import { isScale, scales, type Graph } from '../graph'
 
 export interface Point {
   x: number
@@ -26,11 +26,9 @@ export function curve(from: Point, to: Point) {
   return `M${from.x} ${from.y} C${middle + bend} ${from.y} ${middle - bend} ${to.y} ${to.x} ${to.y}`
 }
 
-export const scales = { least: 0.2, most: 16 }
-
 /** The given point of the canvas element stays where it is; by default that where the nodes' coordinates begin. */
 export function zoom({ view }: Graph, scale: number, { x, y }: Point = view) {
-  if (scale < scales.least || scale > scales.most) return
+  if (!isScale(scale)) return
   const by = scale / view.scale
   Object.assign(view, { scale, x: x - (x - view.x) * by, y: y - (y - view.y) * by })
 }
