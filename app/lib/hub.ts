@@ -17,6 +17,19 @@ export async function hubSaveOneFile<T>(value: T): Promise<T | string> {
   return value
 }
 
+/**
+ * Keeps what a model has made. Where that fails, as on a full disk, the file's own path is answered: it can be saved
+ * later, while making it again might be paid for again.
+ */
+export async function hubSaveMade(path: string) {
+  try {
+    return await $mapi.file.hubSave(path)
+  } catch (error) {
+    if (await isFile(path)) return path
+    throw error
+  }
+}
+
 async function saveDownload(address: string) {
   const temp = await $mapi.file.temp('bin', 'download')
   try {

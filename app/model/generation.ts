@@ -1,4 +1,5 @@
 /** Tasks in which a model makes an image or a video from a prompt. */
+import { hubSaveMade } from '../lib/hub'
 import { defineRunner, pass, retry, type Runner } from '../task/defineRunner'
 import { imageToImageCall, imageToVideoCall, textToImageCall, textToVideoCall } from './call'
 import { neededServer } from './server'
@@ -15,7 +16,7 @@ function defineGeneration(biz: string, functionName: string, media: 'image' | 'v
       async Generate({ ask, record }) {
         const { [functionName]: server, ...inputs }: any = ask
         const made = await call(biz, record.id, server, record.result, inputs, { cache: false })
-        return made.type === 'retry' ? retry : { [media]: await $mapi.file.hubSave(made.url) }
+        return made.type === 'retry' ? retry : { [media]: await hubSaveMade(made.url) }
       },
     },
     result: ({ Generate }) => ({ url: Generate[media] }),

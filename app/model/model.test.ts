@@ -100,6 +100,24 @@ test('a video that failed is tried again with the speech that is there', async (
   expect(result).toMatchObject({ ...url, urlSound: failed.jobResult.SoundGenerate.url })
 })
 
+test.each<[string, object]>([
+  ['VideoGen', avatar],
+  ['VideoGenFlow', { ...avatar, soundGenerate: { type: 'SoundTts', ...server }, text: 'a' }],
+  ['TextToVideo', { prompt: 'a', textToVideo: server }],
+])('%s saves later what could not be saved when it was made', async (biz, modelConfig) => {
+  const film = { url: sound }
+  await setAnswers({ soundTts: film, videoGen: film, textToVideo: film })
+  await $mapi.config.set('hubRoot', join(sound, 'no folder'))
+  const failed = await run({ biz, modelConfig })
+  expect(failed.status).toBe('fail')
+  await setAnswers({})
+  await $mapi.config.set('hubRoot', '')
+  await TaskService.retry(failed)
+  const { status, result } = await ended(failed.id)
+  await setAnswers(answers)
+  expect({ status, result }).toMatchObject({ status: 'success', result: url })
+})
+
 test('nothing is spoken for an avatar that was deleted meanwhile', async () => {
   const modelConfig = { soundGenerate: { type: 'SoundTts', ...server }, text: 'a', videoTemplateUrl: '/gone.mp4' }
   const { statusMsg, jobResult } = await run({ biz: 'VideoGenFlow', modelConfig })

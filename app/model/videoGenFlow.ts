@@ -1,5 +1,6 @@
 /** From a text to a person speaking it, in one task: first the speech, then the video. */
 import { Fault } from '../../contract/fault'
+import { hubSaveMade } from '../lib/hub'
 import { useServerStore } from '../server/store'
 import { defineRunner, retry, type Runner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
@@ -34,7 +35,7 @@ const runner = defineRunner<Ask, Job>({
       }
       const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
       if (spoken.type === 'retry') return retry
-      return { type: soundGenerate.type, url: await $mapi.file.hubSave(spoken.url) }
+      return { type: soundGenerate.type, url: await hubSaveMade(spoken.url) }
     },
 
     async VideoGen({ ask, job, record: { id, result, param } }) {
@@ -44,7 +45,7 @@ const runner = defineRunner<Ask, Job>({
       const option = { taskIdResultKey: 'videoGenTaskId' }
       const answer = await servers.call(await videoServer(id), 'videoGen', { ...input, ...media }, option)
       const made = answerData(answer, 'apiRequest videoGenFlow fail')
-      return made ? { url: await $mapi.file.hubSave(made.url) } : retry
+      return made ? { url: await hubSaveMade(made.url) } : retry
     },
   },
   result: ({ SoundGenerate, VideoGen }) => ({ urlSound: SoundGenerate.url, url: VideoGen.url }),

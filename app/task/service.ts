@@ -15,6 +15,9 @@ export type TaskFilter = { type?: TaskType; status?: TaskStatus; serverName?: st
 /** A model server that tasks have used; it may be gone by now. */
 export type TaskServer = { serverName: string; serverTitle: string }
 
+/** Whether the one model call that the task consists of was successful. */
+export const hasAnswer = ({ jobResult }: Pick<TaskRecord, 'jobResult'>) => jobResult.data?.type === 'success'
+
 const usersTasks: TaskFilter = { type: TaskType.User }
 
 const cleaners = new Map<string, TaskCleaner>()
@@ -95,10 +98,15 @@ export const TaskService = {
   update: updateRow,
   change: changeRow,
 
-  /** Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. */
+  /**
+   * Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. What a model has
+   * made for it and could not be saved is not made again.
+   */
   async retry({ biz, id, jobResult }: TaskRecord) {
     const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
-    if (jobResult.step) await updateRow(id, again)
+    const { url } = jobResult.data?.data ?? {}
+    const isMade = hasAnswer({ jobResult }) && (!url || (await $mapi.file.exists(String(url))))
+    if (jobResult.step || isMade) await updateRow(id, again)
     else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
     await useTaskStore().dispatch(biz, id)
   },
