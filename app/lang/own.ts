@@ -42,7 +42,7 @@ export const ownTexts = {
   'error.secretsLocked': ['Your API keys cannot be read or stored: the password store of this computer is locked. Please unlock it and try again', '无法读取或保存 API 密钥：本机的密码库已锁定，请解锁后重试'],
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
   'live.avatarMissing': ['Nobody to be seen yet: add a video of a person', '还没有直播形象，请先添加一段人物视频'],
-  'live.roomUnread': ['Only an account in the cloud brings what reads the events of a room', '直播间事件的读取脚本由云端账号提供，当前不可用'],
+  'live.roomUnread': ['Without the cloud service the events of this room cannot be read', '未连接云服务，无法读取直播间事件'],
   'live.talkMissing': ['Nothing to say yet: add a first sentence for the avatar', '还没有口播内容，请先为形象添加第一句话'],
   'media.imageCount': ['{count} images', '{count}张图片'],
   'media.play': ['Play', '播放'],
