@@ -48,6 +48,15 @@ test('a part that is marked by hand is what the task keeps; it can be seen and c
   // A second is 80 pixels wide.
   await drag('.track-item.selected', 400)
   await drag('.grip.end', -240)
+  await page.evaluate(() => {
+    const { update } = $mapi.db
+    $mapi.db.update = async () => {
+      $mapi.db.update = update
+      throw new Error('disk full')
+    }
+  })
+  await button('Confirm').click()
+  await page.getByText('disk full').waitFor()
   await button('Confirm').click()
   expect(describeMedia((await endedTask(page, id)).result.url)).toBe('h264 1280x720 + aac, 2 s')
   expect((await readTask(page, id)).jobResult.Config.times).toMatchObject([{ startMs: 5000, endMs: 7040 }])
