@@ -22,7 +22,7 @@ beforeAll(async () => {
   chmodSync(join(userData, 'xdg-open'), 0o755)
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
   mkdirSync(join(userData, 'storage'))
-  writeFileSync(join(userData, 'storage', 'data.json'), JSON.stringify({ SoundGenerateReplaceContent: 'damaged' }))
+  writeFileSync(join(userData, 'storage', 'data.json'), JSON.stringify({ SoundGenerateReplaceContent: ['damaged', null] }))
   Object.assign(site.answers, {
     '/app_manager/updater': () => ({ version: '9.0.0' }),
     '/app_manager/guide': () => '<h1>Welcome</h1>',
@@ -69,10 +69,10 @@ test('one click puts the command-line tool where a shell finds it; a new token h
   expect(list()).toBe('No models are installed.\n')
 
   const token = page.getByPlaceholder('Access Token')
-  await token.fill('mine')
+  await token.fill('我的')
   await token.press('Enter')
   await page.getByText('Access token saved').waitFor()
-  expect(readFileSync(join(userData, 'cli-auth.json'), 'utf8')).toContain('"token":"mine"')
+  expect(readFileSync(join(userData, 'cli-auth.json'), 'utf8')).toContain('"token":"我的"')
   expect(list()).toBe('No models are installed.\n')
 })
 

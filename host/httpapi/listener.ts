@@ -109,7 +109,7 @@ export function createHttpApiApp(port: number, token: string, lanEnabled: boolea
   })
   app.get('/doc', (request, response) => void response.send(documentationPage(request, port, lanEnabled)))
   app.use((request, response, next) => {
-    if (isSame(offeredToken(request), token)) next()
+    if (isToken(offeredToken(request), token)) next()
     else sendReply(response, 401, { code: -1, msg: 'Unauthorized' })
   })
   app.use(apiRouter)
@@ -123,10 +123,11 @@ function offeredToken({ headers, headersDistinct }: Request): string {
   return bearer || headersDistinct['api-token']?.[0] || headersDistinct['x-api-token']?.[0] || ''
 }
 
-/** Takes the same time whatever the texts have in common, so that nobody can guess a token piece by piece. */
-function isSame(one: string, other: string) {
-  const digest = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(one), digest(other))
+/** Takes the same time whatever both have in common, so that nobody can guess a token piece by piece. */
+function isToken(offered: string, token: string) {
+  const digest = (text: string, encoding: 'latin1' | 'utf8') => createHash('sha256').update(text, encoding).digest()
+  // A header's text is its bytes; the user may have chosen a word in any script.
+  return timingSafeEqual(digest(offered, 'latin1'), digest(token, 'utf8'))
 }
 
 /** What express itself could not read: a body that is too large or no JSON. */

@@ -59,7 +59,9 @@ async function ask(path, body = {}) {
   let answer
   try {
     const { port, token } = JSON.parse(readFileSync(join(userData(), 'cli-auth.json'), 'utf8'))
-    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+    // A header takes bytes, and the user may have chosen a word in any script.
+    const Authorization = `Bearer ${Buffer.from(token).toString('latin1')}`
+    const headers = { Authorization, 'Content-Type': 'application/json' }
     const request = { method: 'POST', headers, body: JSON.stringify(body) }
     answer = await (await fetch(`http://127.0.0.1:${port}/api/${path}`, request)).json()
   } catch {
