@@ -31,8 +31,12 @@ function decrypt(text: string, key: Buffer): Secrets {
   return JSON.parse(Buffer.concat([decipher.update(bytes.subarray(28)), decipher.final()]).toString())
 }
 
+/** Those who ask at the same time share one question to the user. */
+let finding: Promise<Buffer | undefined> | undefined
+const findKey = () => (finding ??= lookForKey().finally(() => (finding = undefined)))
+
 /** Fails while nobody can say whether there is one. */
-async function findKey(): Promise<Buffer | undefined> {
+async function lookForKey(): Promise<Buffer | undefined> {
   if (existsSync(keyFile())) return Buffer.from(readFileSync(keyFile(), 'utf8'), 'base64')
   const store = await openSystemSecret()
   const found = await store?.read().catch(() => null)
@@ -93,11 +97,18 @@ async function set(kind: string, name: string, value: string) {
 
 let last: Promise<unknown> = Promise.resolve()
 
-answer<SecretRequests>({
-  'secret:all': async (_from, kind) => (await load()).secrets[kind] ?? {},
-  'secret:set'(_from, kind, name, value) {
+export const secrets = {
+  /** By name. Fails while they are locked. */
+  all: async (kind: string) => (await load()).secrets[kind] ?? {},
+  /** Answers once it can be read again. An empty value removes it. */
+  set(kind: string, name: string, value: string) {
     const turn = last.then(() => set(kind, name, value))
     last = turn.catch(() => {})
     return turn
   },
+}
+
+answer<SecretRequests>({
+  'secret:all': (_from, kind) => secrets.all(kind),
+  'secret:set': (_from, kind, name, value) => secrets.set(kind, name, value),
 })

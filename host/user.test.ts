@@ -5,6 +5,8 @@ import type { AddressInfo } from 'node:net'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { AppConfig } from '../contract/config'
 import { ask } from './channels'
+import { secrets } from './secret'
+import { storage } from './storage'
 import { CloudApiClient, UserService } from './user'
 
 afterEach(() => {
@@ -73,4 +75,18 @@ test('a refused token signs the account out, any other refusal does not', async 
   expect(UserService.getApiToken()).toBe('secret')
   expect(await CloudApiClient.post('1001', {}, { throwException: false })).toEqual({ code: 1001, msg: 'refused' })
   expect(UserService.get().user.id).toBeNull()
+})
+
+test('who was signed in still is at the next start; the token moves from the document of earlier versions to the secrets', async () => {
+  AppConfig.apiBaseUrl = 'http://127.0.0.1:1'
+  const record = { apiToken: 'kept', user: { id: 2, name: 'B', avatar: '', deviceCode: '' } }
+  const sources = [() => storage.write('user', record), () => secrets.set('account', 'record', JSON.stringify(record))]
+  for (const write of sources) {
+    await write()
+    await UserService.init()
+    expect(UserService.get()).toMatchObject(record)
+    expect(storage.read('user')).toEqual({})
+    await UserService.logout()
+    expect(await secrets.all('account')).toEqual({})
+  }
 })

@@ -14,6 +14,7 @@ import { broadcast } from './event'
 import { log } from './log'
 import { openPageWindow } from './page-windows'
 import { openPayment } from './payment'
+import { secrets } from './secret'
 import { shell } from './services'
 import { storage } from './storage'
 
@@ -35,19 +36,45 @@ const signedOut = (): UserRecord => ({
 })
 
 let account = signedOut()
+/** Kept once it is known who was signed in at the end of the last run. */
+let known: Promise<void> = Promise.resolve()
 
-function change(next: UserRecord) {
+/** It holds a token, and keys that the cloud gives the user. The document is from an earlier version. */
+async function readAccount(): Promise<Partial<UserRecord>> {
+  const document = recordOf(storage.read('user'))
+  if (document.apiToken) return document
+  const { record } = await secrets.all('account')
+  return record ? JSON.parse(record) : {}
+}
+
+/** Answers when the next start will know it, too. */
+async function change(next: UserRecord) {
   account = next
-  storage.write('user', account)
   broadcast('UserChange')
+  try {
+    await secrets.set('account', 'record', next.apiToken && JSON.stringify(next))
+  } catch (error) {
+    log.error('User.Keep.Error', faultText(error))
+    if (next.apiToken) return
+  }
+  if (storage.read('user').apiToken) storage.write('user', {})
+}
+
+async function restore() {
+  const stored = await readAccount()
+  // The user may have signed in while the store for secrets was waited for.
+  if (!stored.apiToken || account.apiToken) return
+  await change({ ...account, ...stored })
 }
 
 export const UserService = {
   /** Waits for no network: what the cloud says anew comes later. */
   async init() {
     if (!AppConfig.apiBaseUrl) return
-    account = { ...account, ...storage.read('user') }
-    if (account.apiToken) void UserService.refresh()
+    const restored = restore()
+    known = restored.catch(() => {})
+    await restored
+    void UserService.refresh()
   },
   get: () => account,
   getApiToken: () => account.apiToken,
@@ -65,7 +92,7 @@ export const UserService = {
       data: recordOf(more),
       basic: { ...signedOut().basic, ...recordOf(basic) },
     }
-    if (JSON.stringify(next) !== JSON.stringify(account)) change(next)
+    if (JSON.stringify(next) !== JSON.stringify(account)) await change(next)
   },
 
   /** The token is forgotten, too. */
@@ -118,6 +145,7 @@ function addressOf(api: string) {
 
 async function attempt(address: string, data: unknown): Promise<Reply> {
   try {
+    if (isCloud(address)) await known
     const token = isCloud(address) ? UserService.getApiToken() : ''
     const response = await send(address, {
       method: 'POST',
@@ -137,7 +165,7 @@ async function attempt(address: string, data: unknown): Promise<Reply> {
     }
     const result = parse(text)
     if (result?.code === undefined) return { failure: 'ResponseError', res: { status, statusText, text } }
-    if (result.code === 1001 && token && account.user.id) UserService.logout()
+    if (result.code === 1001 && token && account.user.id) void UserService.logout()
     return { result }
   } catch (thrown) {
     return { failure: 'ResponseError', res: `RequestError(${faultText(thrown)})` }

@@ -68,8 +68,9 @@ test('who signs in there is known here and kept; signing out forgets the token',
   await view.getByRole('button', { name: 'Sign in' }).click()
   await main.getByRole('button', { name: 'Ada' }).waitFor()
   expect(await account()).toMatchObject({ apiToken: 'secret', user: { id: 7 } })
-  const stored = join(application.userData, 'data', 'storage', 'user.json')
-  expect(readFileSync(stored, 'utf8')).toContain('secret')
+  const data = join(application.userData, 'data')
+  await expect.poll(() => existsSync(join(data, 'secrets'))).toBe(true)
+  expect(existsSync(join(data, 'storage', 'user.json'))).toBe(false)
 
   await view.getByRole('button', { name: 'Top up' }).click()
   const payment = await application.page('payment')
@@ -82,7 +83,9 @@ test('who signs in there is known here and kept; signing out forgets the token',
   await view.getByRole('link', { name: 'Sign out' }).click()
   await main.getByRole('button', { name: '未登录' }).waitFor()
   expect(await account()).toMatchObject({ apiToken: '', user: { id: null } })
-  expect(existsSync(stored) && readFileSync(stored, 'utf8')).not.toContain('secret')
-  const logs = join(application.userData, 'data', 'logs')
-  for (const name of readdirSync(logs)) expect(readFileSync(join(logs, name), 'utf8')).not.toContain('secret')
+  for (const folder of ['logs', 'storage'])
+    for (const name of readdirSync(join(data, folder)))
+      expect([name, readFileSync(join(data, folder, name), 'utf8')]).not.toContainEqual(
+        expect.stringContaining('secret'),
+      )
 })

@@ -22,7 +22,10 @@ beforeAll(async () => {
   chmodSync(join(userData, 'xdg-open'), 0o755)
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
   mkdirSync(join(userData, 'storage'))
-  writeFileSync(join(userData, 'storage', 'data.json'), JSON.stringify({ SoundGenerateReplaceContent: ['damaged', null] }))
+  writeFileSync(
+    join(userData, 'storage', 'data.json'),
+    JSON.stringify({ SoundGenerateReplaceContent: ['damaged', null] }),
+  )
   Object.assign(site.answers, {
     '/app_manager/updater': () => ({ version: '9.0.0' }),
     '/app_manager/guide': () => '<h1>Welcome</h1>',
