@@ -137,6 +137,9 @@ export function beatsOf(path: string) {
   }
 }
 
+/** The loudest moment, from 0 to 1. */
+export const loudnessOf = (path: string) => Math.max(...readSound(path).map(level => Math.abs(level - 128))) / 128
+
 /** When each sentence begins, in milliseconds. Between them there are 0.3 s of silence at least. */
 export const sentencesIn = (path: string) =>
   findSpans(readSound(path), 8000, level => Math.abs(level - 128) > 4, 300).map(([from]) => Math.round(from))

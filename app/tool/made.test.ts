@@ -2,7 +2,7 @@
 import '../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
 import { withClips } from '../../test/cases'
-import { beatsOf, look, openClips } from '../../test/clips'
+import { beatsOf, look, loudnessOf, openClips } from '../../test/clips'
 import { kinds } from '../kinds'
 import type { Runner } from '../task/defineRunner'
 import { videoZoom } from '../task/runner/VideoZoom'
@@ -60,6 +60,11 @@ test('a sound is added to that of the video, which stays with its picture', asyn
   const added = { audio: 'late.mp4', volume: 100, loopAudio: false, fadeInTime: 0, fadeOutTime: 0 }
   const { seen, heard } = beatsOf(await make('VideoMergeAudio', { video: 'beats.mp4', ...added }))
   expect(heard).toEqual(seen.flatMap(time => [time, time + 500]).map(time => expect.closeTo(time, -2)))
+})
+
+test('a sound of one channel is as loud in a video as it was alone', async () => {
+  const added = { audio: 'beats.mp4', volume: 100, loopAudio: false, fadeInTime: 0, fadeOutTime: 0 }
+  expect(loudnessOf(await make('VideoMergeAudio', { video: 'silent.mp4', ...added }))).toBeGreaterThan(0.9)
 })
 
 test('a picture is shown before a video, and grows', async () => {

@@ -63,6 +63,12 @@ export const evenSound = [
   'aformat=channel_layouts=mono|stereo|3.0|5.0|5.1|7.1',
 ]
 
+/** Keeps how loud a sound is, which ffmpeg itself changes by 3 dB between one channel and two. */
+export function toChannels(count: number, from: number): string[] {
+  if (from === 1 && count > 1) return ['pan=stereo|c0=c0|c1=c0']
+  return from === 2 && count === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []
+}
+
 /** Plays a video faster or slower, and its sound without changing the pitch. */
 export const atSpeed = (speed: number, media: MediaStreams) => [
   ...videoFilter(...(speed === 1 ? [] : [`setpts=PTS/${speed}`]), ...evenPicture(media)),

@@ -1,5 +1,5 @@
 /** Parts of filter graphs that put several videos one behind the other. */
-import { evenSound } from './arguments'
+import { evenSound, toChannels } from './arguments'
 import { videoFacts, type MediaStreams } from './probe'
 
 /** A sound for two ears, as long as its picture at least: silence where the video has none. */
@@ -7,9 +7,8 @@ export function joinedSound(input: number, media: MediaStreams) {
   const { sound } = media
   const { duration } = videoFacts(media)
   if (!sound) return silence(duration)
-  // One channel would lose some of its level when it is spread over two.
-  const both = sound.channels === 1 ? 'pan=stereo|c0=c0|c1=c0' : 'aformat=channel_layouts=stereo'
-  return `[${input}:a:0]${[...evenSound, both, 'aresample=48000'].join(',')},apad=whole_dur=${duration}`
+  const filters = [...evenSound, ...toChannels(2, sound.channels), 'aformat=sample_rates=48000:channel_layouts=stereo']
+  return `[${input}:a:0]${filters.join(',')},apad=whole_dur=${duration}`
 }
 
 export const silence = (seconds: number) => `anullsrc=r=48000:cl=stereo,atrim=duration=${seconds}`

@@ -1,5 +1,5 @@
 /** What ffmpeg is told to make of a combination. */
-import { playableColors, evenSound, toBt709 } from '../ffmpeg/arguments'
+import { evenSound, playableColors, toBt709, toChannels } from '../ffmpeg/arguments'
 import { audioFacts, videoFacts, type MediaStreams } from '../ffmpeg/probe'
 import type { FrameClip, Rect, Size } from './clip'
 import { fromRgb } from './color'
@@ -56,9 +56,9 @@ function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStrea
   ].join(',')
 }
 
-/** Never ends. One channel is heard on both sides. */
+/** Never ends. */
 function soundSource({ sound }: MediaStreams, clips: FrameClip[]) {
   if (!sound) return 'anullsrc=r=48000:cl=stereo'
-  const both = sound.channels === 1 ? ',pan=stereo|c0=c0|c1=c0' : ''
-  return `[${clips.findIndex(clip => 'video' in clip)}:${sound.index}]${evenSound.join(',')}${both},apad`
+  const filters = [...evenSound, ...toChannels(2, sound.channels), 'apad']
+  return `[${clips.findIndex(clip => 'video' in clip)}:${sound.index}]${filters.join(',')}`
 }

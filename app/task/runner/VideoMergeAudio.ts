@@ -1,6 +1,6 @@
 /** Lays a sound over the own sound of a video. */
 import { pass, defineRunner } from '../defineRunner'
-import { evenSound, playableSound } from '../ffmpeg/arguments'
+import { evenSound, playableSound, toChannels } from '../ffmpeg/arguments'
 import { keepPicture } from '../ffmpeg/keep'
 import { audioInfo, probeMedia, videoFacts, videoInfo } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -53,12 +53,13 @@ export const videoMergeAudio = defineRunner<Ask, Job>({
   outputs: { video: 'url' },
 })
 
-async function videoMergeAudioExecute(ask: Ask, { audioDuration }: Job['Prepare'], watch: Watch) {
+async function videoMergeAudioExecute(ask: Ask, { audioDuration, audioChannels }: Job['Prepare'], watch: Watch) {
   const media = await probeMedia(ask.video)
   const { duration } = videoFacts(media)
   const { input, picture } = keepPicture(ask.video, media)
   const added = [
     ...evenSound,
+    ...toChannels(media.sound?.channels ?? 2, audioChannels),
     ...fades(ask, ask.loopAudio ? duration : audioDuration),
     `volume=${(ask.volume || 1) / 100}`,
   ]
