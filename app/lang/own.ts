@@ -49,6 +49,7 @@ export const ownTexts = {
   'media.playElsewhere': ['This format cannot be shown here. Save the video to watch it', '此格式无法在此播放，请保存视频后观看'],
   'media.position': ['Position', '播放位置'],
   'media.shrink': ['Zoom Out', '缩小'],
+  'media.volumeSettings': ['Volume Settings', '音量设置'],
   'page.feedback.title': ['Feedback', '工单反馈'],
   'page.log.title': ['Log', '日志'],
   'page.monitor.title': ['Monitor', '监听'],

@@ -9,6 +9,8 @@ const names: [name: string, key: TextKey][] = [
   ['ProcessTimeout', 'error.processTimeout'],
   ['RequestError', 'error.requestError'],
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
+  ['ENOSPC', 'error.diskFull'],
+  ['No space left on device', 'error.diskFull'],
 ]
 
 /** Calls of these name the function that lacks its server. */
@@ -53,7 +55,6 @@ const systemTexts: Record<string, TextKey> = {
   EPERM: 'error.fileNotAllowed',
   EROFS: 'error.fileNotAllowed',
   EDQUOT: 'error.diskFull',
-  ENOSPC: 'error.diskFull',
   ENOENT: 'error.fileNotFound',
 }
 

@@ -81,7 +81,7 @@ export const videoMergeAudio = defineTool({
     {
       step: 'Config',
       icon: mdiVolumeHigh,
-      label: 'common.volume',
+      label: 'media.volumeSettings',
       show: ({ ask }) =>
         tags(
           `${translate('common.volume')} ${ask.volume}%`,
