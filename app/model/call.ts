@@ -1,4 +1,5 @@
 /** One call of a model function for a runner: finds the server, keeps what it made for a day, checks the answer. */
+import { numberOf, recordsOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { ServerFunctionResult } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
@@ -49,6 +50,13 @@ async function makeFile(
   await $mapi.file.cacheSet(key, data.url)
   return { type: 'success', ...noTimes, url: data.url }
 }
+
+/** What a server has heard, in whole milliseconds. */
+export const heardRecords = (records: unknown): AsrRecord[] =>
+  recordsOf(records).map(record => {
+    const [start, end] = [record.start, record.end].map(time => Math.max(0, Math.round(numberOf(time) ?? 0)))
+    return { start, end: Math.max(start, end), text: textOf(record.text) }
+  })
 
 /** A call through the store, which counts it as the server's work. */
 async function callServer(
@@ -111,7 +119,7 @@ export async function soundAsrCall(
   const answer = await $mapi.server.callFunctionWithException(await servers.serverInfo(server), 'asr', input)
   const data = answerData(answer, 'SoundAsr run fail')
   if (!data) return { type: 'retry', ...noTimes, records: [] }
-  const records: AsrRecord[] = data.records ?? []
+  const records = heardRecords(data.records)
   if (!records.length) throw new Fault(translate('error.soundAsrResultEmpty'))
   await $mapi.file.cacheSet(key, records)
   return { type: 'success', start: answer.data!.start, end: answer.data!.end, records }

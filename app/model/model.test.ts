@@ -18,7 +18,7 @@ const words = [{ start: 0, end: 900, text: 'a' }]
 const answers = {
   soundTts: { url: sound },
   soundClone: { error: 'no voice' },
-  asr: { records: words },
+  asr: { records: [null, { start: '0', end: 899.6, text: 'a' }] },
   videoGen: { url: '/gone.mp4' },
   textToImage: { url: sound },
   imageToVideo: { url: sound },

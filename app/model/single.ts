@@ -8,7 +8,7 @@ import type { TaskRecord } from '../task/row'
 import type { TaskKind } from '../task/runtime'
 import { TaskService } from '../task/service'
 import { avatarClip } from './avatarClip'
-import { answerData, speechInput } from './call'
+import { answerData, heardRecords, speechInput } from './call'
 import { neededServer } from './server'
 
 interface ModelTask {
@@ -86,7 +86,7 @@ export const singleCallKinds: TaskKind[] = [
     biz: 'SoundAsr',
     input: async ({ param, modelConfig }) => ({ functionName: 'asr', param, audio: modelConfig.audio }),
     failure: () => 'SoundAsr run fail',
-    result: async data => ({ records: data?.records }),
+    result: async data => ({ records: heardRecords(data?.records) }),
   }),
   defineModelTask({
     biz: 'VideoGen',

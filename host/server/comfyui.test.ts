@@ -38,7 +38,7 @@ test('calls become tasks of its workflows, and their results come back', async (
     const { url, records, files } = await call(name, data)
     const { result } = heard.at(-1)!.data
     expect(name === 'asr' ? records : url).toBeTruthy()
-    return { ...result.records, ...(files && { files }) }
+    return { ...result.records[0], ...(files && { files }) }
   }
   const workflow = { comfyuiName: 'draw' }
   expect(await task('textToImage', { prompt: 'a cat', param: { prompt: null, seed: 3 } })).toEqual({

@@ -47,5 +47,6 @@ export const taskFailure = (result: Record<string, any>) =>
 export function promisedResult(name: ModelFunctionName, result: Record<string, any>) {
   const key = modelFunctions[name].resultKey
   if (!key || !Object.hasOwn(result, key)) throw taskFailure(result)
+  if (key === 'records' && !Array.isArray(result.records)) throw taskFailure(result)
   return { [key]: result[key] }
 }

@@ -66,7 +66,7 @@ test('a program may print 100 MB, with and without line breaks', async () => {
 })
 
 test('every function gets its inputs and gives what it promises', async () => {
-  const server = packageOf('functions', 'report({ url: 1, records: 2, text: 3, sent: JSON.stringify(task) })', {
+  const server = packageOf('functions', 'report({ url: 1, records: [], text: 3, sent: JSON.stringify(task) })', {
     general: [{ name: 'describe', result: [{ name: 'text' }, { name: 'picture' }] }],
   })
   const inputs = { text: 't', prompt: 'p', promptAudio: 'pa', promptText: 'pt', image: 'i', video: 'v', audio: 'a' }
@@ -85,8 +85,8 @@ test('every function gets its inputs and gives what it promises', async () => {
     const data = { ...inputs, id: name, funcName: 'describe', param: { x: 1 } }
     const answer = await callFunction({ ...server, setting: { gpu: '0' } }, name, data)
     const sent = `{"id":"${name}","mode":"local","modelConfig":{${modelConfig}},"setting":{"gpu":"0"}}`
-    const all = { url: 1, records: 2, text: 3, sent }
-    const promised = name === 'general' ? all : name === 'asr' ? { records: 2 } : { url: 1 }
+    const all = { url: 1, records: [], text: 3, sent }
+    const promised = name === 'general' ? all : name === 'asr' ? { records: [] } : { url: 1 }
     expect(answer.data.data).toEqual(promised)
     expect(heard.slice(-2)).toEqual([
       { channel: 'functions', type: 'taskRunning', data: { id: name } },
