@@ -14,11 +14,14 @@ interface Answer {
   data: object
 }
 
-/** Tasks start in the order in which they were handed over. */
-const inTurn = createTurns<'submit'>()
-
-export function answerOutsidePrograms() {
-  answerHost('httpserver:submitTask', ({ biz, taskId }) => inTurn('submit', () => submitTask(biz, taskId)))
+/** `restored`: the tasks that an earlier run has left are in the queue again. */
+export function answerOutsidePrograms(restored: Promise<void>) {
+  const inTurn = createTurns()
+  answerHost('httpserver:submitTask', ({ biz, taskId }) => {
+    const submit = () => submitTask(biz, taskId)
+    // Who wants a model server keeps the order of the calls, behind the tasks of before.
+    return useTaskStore().get(biz)?.needs ? inTurn('server', () => restored.then(submit)) : submit()
+  })
   answerHost('httpserver:continueTask', continueTask)
   answerHost('httpserver:serverReload', () => useServerStore().reloadRecords())
 }

@@ -15,8 +15,9 @@ import { useWorkflowStore } from './workflow/store'
 
 Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
-void startTasks(kinds, useServerStore()).then(useWorkflowStore().restore)
-answerOutsidePrograms()
+const restored = startTasks(kinds, useServerStore())
+void restored.then(useWorkflowStore().restore)
+answerOutsidePrograms(restored)
 void welcome()
 // It is followed, and the room's events are kept, whatever page is shown.
 useLiveStore()

@@ -19,6 +19,9 @@ function tell(listener: Listener | undefined, data: unknown) {
 }
 
 export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink, 'send'>) {
+  /** Looks for what was not registered yet, in the order of the calls. */
+  let looks: (() => boolean)[] = []
+
   return (message: MainProcessMessage) => {
     switch (message.type) {
       case 'APP_READY':
@@ -35,6 +38,11 @@ export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink,
     }
   }
 
+  function lookAgain() {
+    looks = looks.filter(look => !look())
+    if (looks.length) setTimeout(lookAgain, 10)
+  }
+
   function call(request: MessageData['CALL_PAGE'], answer: (result: Result) => void, message: unknown) {
     const { type, data } = request
     const option = { waitReadyTimeout: 10_000, ...request.option }
@@ -45,18 +53,17 @@ export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink,
     const arrived = Date.now()
     const look = () => {
       const handler = own(page.callPage, type)
-      if (handler) return run(handler, data, answer)
-      if (option.waitReadyTimeout <= 0) {
-        console.warn('CALL_PAGE.NotFound', type, { type, data, option })
-        return answer({ code: -1, msg: 'event not found' })
+      const waits = !handler && option.waitReadyTimeout > 0
+      if (waits && Date.now() - arrived <= option.waitReadyTimeout) return false
+      if (handler) void run(handler, data, answer)
+      else {
+        console.warn(waits ? 'CALL_PAGE.Timeout' : 'CALL_PAGE.NotFound', type, { type, data, option })
+        answer({ code: -1, msg: waits ? 'timeout' : 'event not found' })
       }
-      if (Date.now() - arrived > option.waitReadyTimeout) {
-        console.warn('CALL_PAGE.Timeout', type, { type, data, option })
-        return answer({ code: -1, msg: 'timeout' })
-      }
-      setTimeout(look, 10)
+      return true
     }
-    look()
+    looks.push(look)
+    if (looks.length === 1) lookAgain()
   }
 
   async function run(handler: PageCallHandler, data: unknown, answer: (result: Result) => void) {

@@ -68,7 +68,8 @@ test('a task goes on after every quit, in its turn, and the next start waits for
     const helper = Number(runs()[count - 1].split(' ')[1])
     expect(() => process.kill(helper, 0)).toThrow('ESRCH')
   }
-  expect(new Set(runs().map(run => run.split(' ')[0])).size).toBe(1)
+  const tasks = runs().map(run => run.split(' ')[0])
+  expect(tasks).toEqual(tasks.map(() => tasks[0]))
   writeFileSync(join(folder, 'go'), '')
   const page = await application.page('index')
   const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
