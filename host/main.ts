@@ -60,12 +60,7 @@ async function claimFolders() {
     accessSync(path, constants.W_OK)
   }
   appEnv.isInit = true
-  return claimInstance(userData, async () => {
-    const { isEnding, showMainWindow } = await import('./core')
-    if (isEnding()) return false
-    void showMainWindow()
-    return true
-  })
+  return claimInstance(userData, async () => (await import('./core')).comeForward())
 }
 
 const release = await claimFolders().catch(error => {

@@ -1,12 +1,13 @@
 /** The splash and the main window. */
 import { join } from 'node:path'
+import { setImmediate as turn, setTimeout as wait } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
 import type { DesktopWindow } from '../shell/types'
 import { config } from './config'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { send } from './event'
-import { giveUp, refuseWhileServersRun, runtimeFlags } from './quit'
+import { giveUp, isEnding, refuseWhileServersRun, runtimeFlags } from './quit'
 import { runtime } from './runtime'
 import { resetRunningServerCount } from './server/registry'
 
@@ -15,6 +16,9 @@ export const mainSize = { width: 1200, height: 700 }
 
 /** How long the splash stays above the main window that has just appeared. */
 const splashFarewell = 1000
+
+/** A page that says nothing for so long does not hold up a later start. */
+const longestSilence = 3000
 
 export const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
 
@@ -87,4 +91,26 @@ export async function showMainWindow() {
   if ((await main.state()) === 'minimized') await main.restore()
   await main.show()
   await main.focus()
+}
+
+/**
+ * Shows the main window to whoever starts the application once more, and answers whether it stays: a quit that was
+ * asked for before may still be on its way here.
+ */
+export async function comeForward() {
+  await turn()
+  if (!isEnding()) await Promise.race([hearMainWindow(), wait(longestSilence)])
+  return !isEnding()
+}
+
+async function hearMainWindow() {
+  const main = runtime.mainWindow
+  // Whoever quits with the last window has done so one turn later.
+  const closed = new Promise(resolve => main?.on('closed', () => setImmediate(resolve)))
+  const heard = showMainWindow()
+    // The answer comes to the page after all that it has asked for before.
+    .then(() => main?.run(`globalThis.velmoraLink?.request('app:isDarkMode', [])`))
+    .catch(() => closed)
+  await Promise.race([heard, closed])
+  if (main?.closed && !isEnding()) await showMainWindow()
 }
