@@ -151,9 +151,7 @@ export async function connect(): Promise<Native> {
       backgroundPixmap: 0,
       eventMask: windowEvents,
     })
-    X.ReparentWindow(id, pen, 0, 0)
-    // A window manager that was about to take the window drops the browser's wish to map it.
-    X.MapWindow(id)
+    hold()
     let look: WindowLook | undefined
     let size = { width: 1, height: 1 }
     let penned = true
@@ -165,6 +163,12 @@ export async function connect(): Promise<Native> {
     let onFullScreen = (_full: boolean) => {}
     let shapeTimer: NodeJS.Timeout | undefined
     let guest: Guest | undefined
+
+    function hold() {
+      X.ReparentWindow(id, pen, 0, 0)
+      // A window manager that was about to take the window drops the browser's wish to map it.
+      X.MapWindow(id)
+    }
 
     function applyShape() {
       shape.Rectangles(
@@ -215,6 +219,8 @@ export async function connect(): Promise<Native> {
           // Nobody but the window manager does that, late; unmapped, the page would not be drawn.
           if (penned) X.MapWindow(id)
         }
+        // Or a busy one takes it after all.
+        if (event.name === 'ReparentNotify' && penned && event.parent !== pen) hold()
         if (event.name === 'PropertyNotify' && event.atom === atom._NET_WM_STATE) readStates().catch(() => {})
         if (event.name === 'ConfigureNotify') size = { width: event.width, height: event.height }
         for (const inner of window.guests) inner.hostEvent(event)

@@ -1,10 +1,10 @@
-/** Starts the real application where it cannot work: it says why, and ends as a failure. */
+/** The real application where it cannot work, which it says, and where a part of it is killed. */
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { startApplication } from './application'
+import { startApplication, until } from './application'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-failure-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -38,4 +38,19 @@ test('when the browser dies, the application ends as a failure', async () => {
   await devTools.send('Browser.crash').catch(() => {})
   expect(await ended).toEqual([1, null])
   expect(application.output()).toContain('The browser or its display has ended')
+})
+
+test('a host that is killed takes the browser along, and starts again', async () => {
+  const killed = await startApplication()
+  const [port] = readFileSync(join(killed.userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+  await killed.kill()
+  const version = () => fetch(`http://127.0.0.1:${port}/json/version`)
+  await until('the browser to end', () =>
+    version()
+      .catch(() => 'ended')
+      .then(answer => answer === 'ended'),
+  )
+  const again = await startApplication({ userData: killed.userData })
+  await (await again.page('index')).getByText('欢迎使用').waitFor()
+  await again.stop()
 })

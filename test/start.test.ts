@@ -5,7 +5,7 @@ import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { sessionBus } from '../shell/dbus'
 import { startApplication, until, type Application } from './application'
@@ -18,6 +18,8 @@ let screen: Awaited<ReturnType<typeof virtualScreen>>
 let display: Awaited<ReturnType<typeof openDisplay>>
 let bus: ChildProcess
 let page: Page
+/** The uppermost window when there was one for the first time. */
+let first: string | undefined
 
 const geometries = async () => (await display.windows()).map(window => window.geometry)
 const large = '1440x900+0+0'
@@ -33,6 +35,23 @@ beforeAll(async () => {
 
   screen = await virtualScreen()
   display = await openDisplay(screen.env)
+  const starting = startApplication({ screen })
+  starting.catch(() => {}) // awaited below
+  first = await until('a window', async () => (await geometries()).at(-1))
+  application = await starting
+  page = await application.page('index')
+  page.on('dialog', () => {}) // whether the page may be left is the application's to say
+  await until('the end of the splash', async () => (await geometries()).length === 1)
+})
+
+// A failed walk may have left the window anywhere.
+beforeEach(async () => {
+  display.mouse(720, 450, 'release')
+  const [seen] = await geometries()
+  if (seen === normal) return
+  if (seen === large) await page.evaluate(() => $mapi.app.windowMax('main'))
+  else await page.evaluate(() => $mapi.app.windowSetSize('main', 1200, 700))
+  await expect.poll(geometries).toEqual([normal])
 })
 
 afterAll(async () => {
@@ -43,15 +62,8 @@ afterAll(async () => {
 })
 
 test('the splash greets until the main window stands in its place', async () => {
-  const starting = startApplication({ screen })
-  starting.catch(() => {}) // awaited below
-  // Looks may be far apart on a busy machine, but the first one that sees anything sees the splash above all.
-  const first = await until('a window', async () => (await geometries()).at(-1))
   expect(first).toBe('600x350+420+275')
-  await expect.poll(geometries).toEqual([normal])
-  application = await starting
-  page = await application.page('index')
-  page.on('dialog', () => {}) // whether the page may be left is the application's to say
+  expect(await geometries()).toEqual([normal])
 })
 
 test('the page reaches the host, and the host the page', async () => {
@@ -98,9 +110,8 @@ test('the mouse resizes the window by its edge, and drags a maximised one off in
   display.mouse(1319, 799, 'press')
   display.mouse(1399, 849)
   await expect.poll(geometries).toEqual(['1280x750+120+100'])
-  display.mouse(800, 500) // smaller than it may become
+  display.mouse(800, 500, 'release') // smaller than it may become
   await expect.poll(geometries).toEqual([normal])
-  display.mouse(800, 500, 'release')
 
   await page.evaluate(() => $mapi.app.windowMax('main'))
   await expect.poll(geometries).toEqual([large])
@@ -158,19 +169,4 @@ test('while model servers run the window stays, and then closes with the applica
   await closeWindow()
   await until('the application to end', () => application.host.exitCode !== null)
   expect(application.host.exitCode).toBe(0)
-})
-
-test('a host that is killed takes the browser along, and starts again', async () => {
-  const killed = await startApplication()
-  const [port] = readFileSync(join(killed.userData, 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
-  await killed.kill()
-  const version = () => fetch(`http://127.0.0.1:${port}/json/version`)
-  await until('the browser to end', () =>
-    version()
-      .catch(() => 'ended')
-      .then(answer => answer === 'ended'),
-  )
-  const again = await startApplication({ userData: killed.userData })
-  await (await again.page('index')).getByText('欢迎使用').waitFor()
-  await again.stop()
 })
