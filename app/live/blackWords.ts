@@ -1,4 +1,5 @@
 /** Words that must not be said on air: names of platforms, and claims that nobody can prove. */
+import { textOf } from '../../contract/data'
 import { getDataConfig } from '../lib/dataConfig'
 
 /** Only the ASCII comma separates. */
@@ -9,8 +10,8 @@ export const defaultLiveBlackWordContent = [
 ].join(',')
 
 export async function readBlackWords() {
-  const content = await getDataConfig('LiveBlackWordContent', defaultLiveBlackWordContent)
-  return content
+  const content = await getDataConfig<unknown>('LiveBlackWordContent', defaultLiveBlackWordContent)
+  return textOf(content)
     .split(',')
     .map(word => word.trim())
     .filter(Boolean)

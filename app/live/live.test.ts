@@ -7,6 +7,7 @@ import { broadcast } from '../../host/event'
 import { translate } from '../lang'
 import { DataStorageService } from '../lib/dataStorage'
 import { useServerStore } from '../server/store'
+import { restoreConfig } from './config'
 import { pauses, useLiveStore } from './store'
 
 const folder = join(dataRoot, 'model', 'live')
@@ -41,8 +42,25 @@ const startServer = async () => {
   await eventually(() => expect(live.available).toBe(true))
 }
 
-test('what is missing is said, and nothing is sent', async () => {
+test('stored settings come back, and what is empty or strange takes its default', () => {
+  const stored = {
+    mode: 'audio',
+    audio: { old: 1 },
+    avatar: { width: 1080 },
+    config: { flowTalkDelayMin: 0, voiceId: 'x' },
+  }
+  const { mode, avatar, config, ...others } = restoreConfig(stored)
+  expect([mode, avatar]).toEqual(['audio', { width: 1080, height: 720, avatarId: 0 }])
+  expect([config.flowTalkDelayMin, config.voiceId, 'audio' in others]).toEqual([5, 0, false])
+})
+
+test('whoever can speak for the live is known by name', async () => {
   await startServer()
+  await live.configUpdate()
+  expect(live.ttsProviders).toMatchObject([{ name: 'own', title: 'Own voice', param: [{ name: 'speed' }] }])
+})
+
+test('what is missing is said, and nothing is sent', async () => {
   await expect(live.start()).rejects.toBe(translate('live.noLoopMaterialSelected'))
   expect(live.status).toBe('stopped')
 })
@@ -100,5 +118,12 @@ test('a server that dies takes the live along, and says so', async () => {
   await untilStatus('error')
   expect(live.statusMsg).toBe(translate('error.modelServiceNotRunning'))
   await startServer()
+  await untilStatus('stopped')
+})
+
+test('a start that the server refuses says why, and can be tried again', async () => {
+  await know('refuse', { type: 'flowTalk', reply: 'No' })
+  await live.start()
+  expect([live.status, live.statusMsg]).toEqual(['error', 'No such voice'])
   await untilStatus('stopped')
 })

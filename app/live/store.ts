@@ -15,6 +15,7 @@ import { useServerStore } from '../server/store'
 import { defaultConfig, restoreConfig, type LiveConfig } from './config'
 import { buildScene, buildUpdate, sceneId } from './scene'
 import { readScene } from './status'
+import { listTtsProviders, type TtsProvider } from './ttsProviders'
 
 /** Milliseconds. */
 export const pauses = {
@@ -56,11 +57,16 @@ export const useLiveStore = defineStore('live', () => {
   const lastEvent = ref<RoomEvent | null>(null)
 
   async function apiRequest(url: string, param: object = {}, option?: { timeout: number }): Promise<Result> {
-    if (!server.value) return { code: -1, msg: translate('error.noLiveServerAvailable'), data: {} }
+    if (!server.value) return failed(translate('error.noLiveServerAvailable'))
+    if (!available.value) return failed(translate('error.modelServiceNotRunning'))
     const info = await servers.serverInfo(server.value)
     const data = { id: sceneId, result: {}, url, param: ObjectUtil.clone(param) }
     return $mapi.server.callFunctionWithException(info, 'apiRequest', data, option)
   }
+
+  const ttsProviders = ref<TtsProvider[]>([])
+  const configUpdate = async () =>
+    void (ttsProviders.value = await listTtsProviders(await apiRequest('config', {}, { timeout: answerTime })))
 
   // What the server says
 
@@ -180,7 +186,7 @@ export const useLiveStore = defineStore('live', () => {
     DataStorageService.add('LiveEvent', { title: type, content: data }).catch(error =>
       $mapi.log.error('Live.Event.Error', faultText(error)),
     )
-    if (!available.value || !Object.hasOwn(forwarded, type)) return
+    if (!Object.hasOwn(forwarded, type)) return
     const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
     void apiRequest('scene/event', { sceneId, type, data: told }, { timeout: answerTime }).catch(() => {})
   }
@@ -213,6 +219,8 @@ export const useLiveStore = defineStore('live', () => {
     statusMsg,
     liveStatus,
     lastEvent,
+    ttsProviders,
+    configUpdate,
     waitReady: () => ready,
     start,
     stop,
