@@ -35,6 +35,7 @@ export const ownTexts = {
   'error.modelServerGone': ['Model server not found. Add it again under "AI Models", or choose another one', '未找到模型服务，请在「AI模型」中重新添加，或选择其他模型'],
   'error.modelStartTimeout': ['The model took too long to start. Its log says more', '模型启动超时，请查看模型日志'],
   'error.noPicture': ['No video can be read from this file: it is damaged or has no picture', '无法从此文件读取视频：文件已损坏或没有画面'],
+  'error.noProperAnswer': ['The cloud has not answered properly. Please check your network and try again', '云服务没有正常响应，请检查网络后重试'],
   'error.noResultFile': ['The model has made no file. Its log may say why', '模型没有生成文件，请查看模型日志'],
   'error.noSound': ['No sound can be read from this file: it is damaged or has no sound', '无法从此文件读取声音：文件已损坏或没有声音'],
   'error.noSubtitles': ['No subtitles can be read from this file: it is damaged or not in SRT format', '无法从此文件读取字幕：文件已损坏或不是 SRT 格式'],

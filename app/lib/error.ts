@@ -49,6 +49,9 @@ const beginnings: [text: string, key: TextKey][] = [
   ['No subtitles content', 'error.noSubtitles'],
 ]
 
+/** Of the cloud. Of a model server more stands behind it: what that has answered. */
+const noAnswer = 'ResponseError'
+
 /** What the system says of a file that it cannot read or write. */
 const systemTexts: Record<string, TextKey> = {
   EACCES: 'error.fileNotAllowed',
@@ -65,6 +68,7 @@ export const shownError = (error: unknown) => translateStored(taskErrorMessage(e
 export function taskErrorMessage(error: unknown): string {
   const said = error instanceof Error ? String(error) : faultText(error)
   const text = said.replace(/^(Error: )+/, '')
+  if (text === noAnswer) return translate('error.noProperAnswer')
   return knownName(text) ?? knownBeginning(text) ?? systemFailure(text) ?? said
 }
 
