@@ -2,6 +2,7 @@ import { dataRoot } from '../../../test/mapi'
 import { readdirSync, readFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { translate } from '../../lang'
 import type { TaskRecord } from '../../task/row'
 import { copyResults } from './action'
 
@@ -15,14 +16,23 @@ test('every result gets a file of its own in the folder, and none of the folderâ
     return { id, title, result: { url } } as unknown as TaskRecord
   }
   const gone = { ...task(5, 'gone'), result: { url: join(dataRoot, 'gone.wav') } }
-  const errors = await copyResults([task(1, 'a/b'), task(2, 'a/b'), task(3, 'A/B'), task(4, 'old'), gone], folder)
+  const pictures = [await $mapi.file.hubSave(task(6, '').result.url), await $mapi.file.hubSave(task(7, '').result.url)]
+  const [album, words] = [{ pictures, text: 'two' }, { text: 'one' }].map((result, id) => ({
+    ...task(id, `general ${id}`),
+    result,
+  }))
+  const tasks = [task(1, 'a/b'), task(2, 'a/b'), task(3, 'A/B'), task(4, 'old'), gone, album, words]
+  const errors = await copyResults(tasks, folder)
 
-  expect(errors).toHaveLength(1)
+  const missing = translate('error.fileNotFound')
+  expect(errors).toEqual([`gone: ${missing}`, `general 1: ${missing}`])
   const files = readdirSync(folder).map(name => [name, readFileSync(join(folder, name), 'utf8')])
   expect(Object.fromEntries(files)).toEqual({
     'a_b.wav': '1',
     '2-a_b.wav': '2',
     '3-A_B.wav': '3',
     'old.wav': 'from before',
+    'general 0 1.wav': '6',
+    'general 0 2.wav': '7',
   })
 })

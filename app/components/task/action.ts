@@ -2,6 +2,7 @@
 import { translate, type TextKey } from '../../lang'
 import { Dialog } from '../../lib/dialog'
 import { titleToFileName } from '../../lib/file'
+import { onlyHubFiles } from '../../lib/hub'
 import { sleep } from '../../lib/wait'
 import { useTaskStore } from '../../task/store'
 import { taskErrorMessage } from '../../lib/error'
@@ -110,22 +111,33 @@ export async function downloadResults(records: TaskRecord[]) {
   else Dialog.tipSuccess(translate('common.downloadSuccess'))
 }
 
+/** What the user wants of a result. Those of general models and free commands have names of their own. */
+async function filesOf({ result }: TaskRecord): Promise<string[]> {
+  const files = [result.url, result.files].flat().filter(Boolean)
+  return files.length ? files : onlyHubFiles(Object.values(result).flat())
+}
+
 /**
- * Copies the result of each task into the folder, under the task's title. A file that stands there from before stays;
+ * Copies the results of each task into the folder, under the task's title. A file that stands there from before stays;
  * tasks of the same title do not take each other's place. Answers what went wrong.
  */
 export async function copyResults(records: TaskRecord[], folder: string, next?: (index: number) => Promise<unknown>) {
   const errors: string[] = []
   const taken = new Set<string>()
-  for (const [index, { id, title, result }] of records.entries()) {
+  for (const [index, record] of records.entries()) {
     await next?.(index + 1)
-    const file: string = result.url ?? ''
-    const first = titleToFileName(title, file)
-    const name = taken.has(first.toLowerCase()) ? titleToFileName(`${id}-${title}`, file) : first
-    taken.add(name.toLowerCase())
-    const target = `${folder}/${name}`
-    if (await $mapi.file.exists(target)) continue
-    await $mapi.file.copy(file, target).catch(error => errors.push(taskErrorMessage(error)))
+    const files = await filesOf(record)
+    const fail = (error: unknown) => errors.push(`${record.title}: ${taskErrorMessage(error)}`)
+    if (!files.length) fail('FileNotFound')
+    for (const [place, file] of files.entries()) {
+      const title = files.length > 1 ? `${record.title} ${place + 1}` : record.title
+      const first = titleToFileName(title, file)
+      const name = taken.has(first.toLowerCase()) ? titleToFileName(`${record.id}-${title}`, file) : first
+      taken.add(name.toLowerCase())
+      const target = `${folder}/${name}`
+      if (await $mapi.file.exists(target)) continue
+      await $mapi.file.copy(file, target).catch(fail)
+    }
   }
   return errors
 }
