@@ -13,13 +13,18 @@ export const selectorFrameOptions: Record<SelectorFrame, TrackItemOption> = {
   TimeRangeSelector: { trackerNameType: 'duration', positionLocked: true, sizeLocked: true, initScale: 0.9 },
 }
 
+/** Pixels. */
+const side = 1000
+
 /** All frames of a kind share one picture. */
 export const selectorFrameSource = (kind: SelectorFrame): TrackItemSource => ({
   id: kind,
   name: `${kind}.svg`,
   format: 'image/svg+xml',
+  width: side,
+  height: side,
   url: `data:image/svg+xml;base64,${btoa(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1000" viewBox="0 0 1000 1000">` +
-      `<rect x="5" y="5" width="990" height="990" fill="none" stroke="${colors[kind]}" stroke-width="10"/></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}">` +
+      `<rect x="5" y="5" width="${side - 10}" height="${side - 10}" fill="none" stroke="${colors[kind]}" stroke-width="10"/></svg>`,
   )}`,
 })

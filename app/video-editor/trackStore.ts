@@ -68,6 +68,13 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
     if (!item.option.locked) selectedId.value = item.id
   }
 
+  /** Videos and pictures are as large as the canvas allows. */
+  function addNew(type: TrackItem['type'], source: TrackItemSource, option: TrackItemOption = {}) {
+    const item = createItem(type, { start: player.frameIndex, ...source }, option)
+    if (item.type === 'video' || item.type === 'image') fitToCanvas(item, player.canvas, option.initScale)
+    addTrack(item)
+  }
+
   /** A file is given by its path. A picture lasts as long as its source says, anything else as long as it is. */
   const addMedia =
     (type: MediaType) =>
@@ -83,9 +90,7 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
       const seconds = Math.round(duration)
       const measured = { width, height, duration: type === 'image' ? given.duration || seconds : seconds }
       watch?.signal?.throwIfAborted()
-      const item = createItem(type, { start: player.frameIndex, ...source, ...measured }, option)
-      if (item.type === 'video' || item.type === 'image') fitToCanvas(item, player.canvas, option.initScale)
-      addTrack(item)
+      addNew(type, { ...source, ...measured }, option)
     }
 
   /** In an output of another size videos and pictures are fitted anew. */
@@ -117,8 +122,7 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
     addVideoTrack,
     addAudioTrack,
     addImageTrack,
-    addTextTrack: (source: TrackItemSource, option?: TrackItemOption) =>
-      addTrack(createItem('text', { start: player.frameIndex, ...source }, option)),
+    addTextTrack: (source: TrackItemSource, option?: TrackItemOption) => addNew('text', source, option),
 
     addTrackFromPath: async (source: TrackItemSource, path: string, option?: TrackItemOption) =>
       add[typeOfFile(path)[0]](source, path, option),
@@ -130,12 +134,11 @@ export const useVideoEditorTrackStore = defineStore('videoEditorTrackStore', () 
     },
 
     /** A frame has the shape of the canvas until the user changes it. */
-    async addTrackFromBuildIn(source: TrackItemSource, kind: SelectorFrame, option?: TrackItemOption, watch?: Watch) {
+    addTrackFromBuildIn(source: TrackItemSource, kind: SelectorFrame, option?: TrackItemOption) {
       const { width, height } = player.canvas
       const shape = width > height ? { scaleX: (width / height) * 100 } : { scaleY: (height / width) * 100 }
       const duration = kind === 'RectSelector' ? page.option.defaultRectSelectorDuration : undefined
-      const frame = { ...shape, duration, ...source, ...selectorFrameSource(kind) }
-      await addImageTrack(frame, undefined, option, watch)
+      addNew('image', { ...shape, duration, ...source, ...selectorFrameSource(kind) }, option)
     },
 
     /** What is locked cannot be selected. */
