@@ -203,6 +203,7 @@ const english = {
   // Editing
   节点不存在: 'This node no longer exists',
   节点名称不能重复: 'Another node has this name already',
+  '节点名称不能包含 }': 'The name of a node cannot contain }',
   开始节点不能删除: 'The Start node cannot be deleted',
   不能连接相同类型的锚点: 'An edge leads from an output to an input',
   点击设置启动参数: 'Click to set the start parameters',

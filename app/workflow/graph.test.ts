@@ -26,6 +26,7 @@ test('references follow a node that is renamed, wherever they are resolved', () 
   second.properties.data = { code: "'${甲(1).Text}' === '甲(1).Text'", type: 'code' }
   aside.properties.data = { variables: [{ name: '甲(1).Text', value: '${甲(1).Text}' }] }
   expect(open.renameNode(graph, first.id, '乙')).toBe('节点名称不能重复')
+  expect(open.renameNode(graph, first.id, '{a}')).toBe('节点名称不能包含 }')
   expect(open.renameNode(graph, first.id, '$&')).toBeUndefined()
   expect(second.properties.inputFields![0].value).toEqual(['${$&.Text} $& ${甲.Text}'])
   expect(second.properties.data.code).toBe("'${$&.Text}' === '甲(1).Text'")

@@ -160,6 +160,9 @@ export function renameNode(graph: Graph, nodeId: string, title: string): string 
   if (!node) return '节点不存在'
   const old = node.properties.title
   if (title === old) return
+  // References could not name it.
+  if (!title) return '不能为空'
+  if (title.includes('}')) return '节点名称不能包含 }'
   if (!isNodeTitleAvailable(graph, nodeId, title)) return '节点名称不能重复'
   node.properties.title = title
   for (const other of graph.nodes.values()) renameReferences(other, old, title)
