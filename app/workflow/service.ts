@@ -39,6 +39,9 @@ export interface WorkflowLogRecord {
   endTime: number
 }
 
+/** As lists show it: the documents of hundreds take seconds to read. */
+export type Listed<Row> = Omit<Row, 'data'>
+
 const common = ['id', 'createdAt', 'updatedAt', 'name', 'data']
 const workflows = openTable<WorkflowRecord>('workflow', [...common, 'thumb'], ['data'])
 const columns = 'workflowId seqId pauseByType pauseById status statusMsg startTime endTime'.split(' ')
@@ -51,7 +54,8 @@ export const WorkflowService = {
   tableName: () => workflows.name,
   get: workflows.get,
   /** Newest first. */
-  list: () => workflows.select('1 ORDER BY updatedAt DESC, id DESC', []),
+  list: (): Promise<Listed<WorkflowRecord>[]> =>
+    $mapi.db.select('SELECT id, createdAt, updatedAt, name FROM workflow ORDER BY updatedAt DESC, id DESC'),
   insert: (fields: Pick<WorkflowRecord, 'name' | 'data'>) => workflows.insert(['name', 'data'], { ...fields }),
   update: (id: number | string, fields: Partial<Pick<WorkflowRecord, 'name' | 'data'>>) =>
     inTurn(Number(id), () => workflows.update(id, { ...fields })),
@@ -85,8 +89,12 @@ export const WorkflowLogService = {
   getLatestByWorkflowId: (workflowId: number) =>
     runs.first('workflowId = ? ORDER BY createdAt DESC, id DESC', [workflowId]),
   /** Newest first, as is the next one. */
-  listByWorkflowId: (workflowId: number) =>
-    runs.select('workflowId = ? ORDER BY createdAt DESC, id DESC', [workflowId]),
+  listByWorkflowId: (workflowId: number): Promise<Listed<WorkflowLogRecord>[]> =>
+    $mapi.db.select(
+      `SELECT id, createdAt, updatedAt, name, ${columns.join()} FROM workflow_log WHERE workflowId = ?
+      ORDER BY createdAt DESC, id DESC`,
+      [workflowId],
+    ),
   listByStatus: (status: WorkflowRunStatus) => runs.select('status = ? ORDER BY id DESC', [status]),
 
   /** The tasks that runs wait for although they have succeeded. */
@@ -126,7 +134,7 @@ export const WorkflowLogService = {
     const run = await runs.get(id)
     await runs.remove(id)
     if (!run) return
-    const others = [await workflows.get(run.workflowId), ...(await WorkflowLogService.listByWorkflowId(run.workflowId))]
+    const others = [await workflows.get(run.workflowId), ...(await runs.select('workflowId = ?', [run.workflowId]))]
     await removeLeftovers(
       [run.data],
       others.flatMap(row => row?.data ?? []),
