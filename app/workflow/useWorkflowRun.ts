@@ -83,7 +83,8 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
   /** The nodes look as if there had been no run. */
   function forget() {
     follow()
-    resetNodeRunState(graph.value, 'start', { clearRunData: true })
+    for (const { id, type } of graph.value.nodes.values())
+      if (type === 'Start') resetNodeRunState(graph.value, id, { clearRunData: true })
     changed()
   }
 
