@@ -7,6 +7,9 @@ import { platformArch, platformMemory, platformName, platformUUID, platformVersi
 /** Milliseconds without a new event after which those that are known are sent. */
 const pause = 2000
 
+/** How long the site may take to answer, in milliseconds. */
+const patience = 30_000
+
 const installation = () => ({ version: AppConfig.version, uuid: platformUUID() })
 const platform = () => ({ name: platformName(), version: platformVersion(), arch: platformArch() })
 
@@ -15,6 +18,7 @@ const post = (url: string, body: object, headers: Record<string, string> = {}) =
     method: 'POST',
     headers: { ...headers, 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
+    signal: AbortSignal.timeout(patience),
   })
 
 let events: { name: string; data: unknown }[] = []

@@ -11,16 +11,19 @@ export interface RequestOption {
   headers?: Record<string, string>
   /** An object goes as JSON. */
   data?: unknown
+  /** Milliseconds that the whole answer may take. Without it there is no end. */
+  timeLimit?: number
 }
 
 /** Answers the body of a response with status 200; every other status is a failure. */
 export async function request(option: RequestOption): Promise<any> {
-  const { url, method = 'GET', responseType = 'json', data } = option
+  const { url, method = 'GET', responseType = 'json', data, timeLimit } = option
   const headers = new Headers(option.headers)
   const isPlain = typeof data === 'string' || data instanceof ArrayBuffer || ArrayBuffer.isView(data)
   if (data && !isPlain && !headers.has('content-type')) headers.set('content-type', 'application/json')
   const body = data ? (isPlain ? data : JSON.stringify(data)) : undefined
-  const response = await send(url, { method, headers: [...headers], body: body as string | undefined })
+  const signal = timeLimit ? AbortSignal.timeout(timeLimit) : undefined
+  const response = await send(url, { method, headers: [...headers], body: body as string | undefined, signal })
   if (response.status !== 200) {
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)

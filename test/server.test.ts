@@ -105,11 +105,18 @@ test('a server for node workflows starts with its first task; a workflow opens i
 
 test('two servers on other machines are added by their addresses and work side by side', async () => {
   const racks = await Promise.all(['first', 'second'].map(name => startRemote({ name, title: `The ${name} rack` })))
-  for (const { url } of racks) {
+  const check = async (url: string) => {
     await page.getByRole('button', { name: 'Other Models' }).first().click()
     await page.getByRole('menuitem', { name: 'Remote Model' }).click()
     await page.getByLabel('Remote URL').fill(`${url}/config`)
     await page.keyboard.press('Enter')
+  }
+  const silent = await startRemote()
+  silent.answers.config = () => undefined
+  await check(silent.url)
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  for (const { url } of racks) {
+    await check(url)
     await page.getByRole('dialog').getByText('rack').waitFor()
     await page.getByRole('button', { name: 'Confirm' }).click()
   }
@@ -118,6 +125,6 @@ test('two servers on other machines are added by their addresses and work side b
   const answers = await Promise.all(['first', 'second'].map(name => speak(name, 'Good morning')))
   expect(answers.map(({ status }) => status)).toEqual(['success', 'success'])
   expect(racks.map(({ task }) => task().modelConfig.text)).toEqual(['Good morning', 'Good morning'])
-  for (const rack of racks) rack.stop()
+  for (const rack of [silent, ...racks]) rack.stop()
   expect(await speak('first', 'Good evening')).toMatchObject({ error: expect.stringContaining('does not answer') })
 })

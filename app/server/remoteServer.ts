@@ -7,6 +7,9 @@ import type { ServerRecord } from '../../contract/record'
 import { translate } from '../lang'
 import { StringUtil } from '../lib/text'
 
+/** How long the server may take to say what it is, in milliseconds. */
+const patience = 30_000
+
 /** The address without what users add to it. */
 export function baseUrl(typed: string): string {
   const url = typed
@@ -18,7 +21,8 @@ export function baseUrl(typed: string): string {
 
 /** The server as it can be added. */
 export async function readRemoteServer(url: string): Promise<ServerRecord> {
-  const answer = recordOf(await $mapi.misc.request({ url: `${url}/config`, method: 'POST' }))
+  const request = { url: `${url}/config`, method: 'POST', timeLimit: patience }
+  const answer = recordOf(await $mapi.misc.request(request))
   if (answer.code !== 0) throw new Fault(textOf(answer.msg) || 'Remote config request failed')
   const data = recordOf(answer.data)
   for (const field of ['name', 'version', 'title'])
