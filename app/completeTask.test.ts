@@ -1,6 +1,10 @@
 import '../test/mapi'
 import { expect, test } from 'vitest'
 import { httpApiDocEn, httpApiDocZh } from '../contract/documents'
+import type { ServerRecord } from '../contract/record'
+import { completeTask } from './completeTask'
+import { useServerStore } from './server/store'
+import type { TaskRecord } from './task/row'
 import { functionCallRegistry } from './workflow/functions'
 
 /** The tools in an API document, each with its example. */
@@ -17,4 +21,16 @@ test('every field that the documents name is known to its tool', () => {
     if (known) expect([name, Object.keys(known)]).toEqual([name, expect.arrayContaining(fields)])
   }
   expect(rows.length).toBeGreaterThan(20)
+})
+
+test('a program that names no model gets the first that can do the work', async () => {
+  const servers = useServerStore()
+  await servers.waitReady()
+  for (const [name, functions] of Object.entries({ cloner: ['soundClone'], other: ['soundTts'], newest: ['soundTts'] }))
+    await servers.add({ key: `${name}|1`, name, version: '1', functions, localPath: name } as ServerRecord)
+  const serverFor = async (modelConfig: object) =>
+    (await completeTask({ biz: 'SoundGenerate', modelConfig } as TaskRecord)).serverName
+  expect(await serverFor({})).toBe('newest')
+  expect(await serverFor({ ttsServerKey: 'other|1' })).toBe('other')
+  expect(await serverFor({ type: 'SoundClone' })).toBe('cloner')
 })

@@ -1,4 +1,5 @@
 /** Fills up what an outside program has left out of a task. */
+import { textOf } from '../contract/data'
 import { Fault } from '../contract/fault'
 import { mediaFormatOptions } from '../pages/Apps/MediaFormatConvert/format'
 import { VideoTemplateService } from './avatar/template'
@@ -42,12 +43,14 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
 
   for (const [field, functionName] of Object.entries(functions)) {
     if (!(field in modelConfig) || modelConfig[field]?.serverName) continue
-    const server = await firstServer(functionName)
+    const server = await findServer(functionName)
     const type = field === 'soundGenerate' ? 'SoundTts' : field[0].toUpperCase() + field.slice(1)
     modelConfig[field] = { type, param: {}, ...server, ...modelConfig[field] }
   }
   if (serverName || !Object.hasOwn(ownFunctions, biz)) return { modelConfig }
-  const { serverName: name, serverTitle, serverVersion } = await firstServer(ownFunctions[biz])
+  const { type, ttsServerKey, cloneServerKey } = modelConfig
+  const [functionName, key] = type === 'SoundClone' ? ['soundClone', cloneServerKey] : [ownFunctions[biz], ttsServerKey]
+  const { serverName: name, serverTitle, serverVersion } = await findServer(functionName, key)
   return { modelConfig, serverName: name, serverTitle, serverVersion }
 }
 
@@ -56,10 +59,13 @@ function startsOf(biz: string) {
   return Object.fromEntries(Object.entries(tool?.params ?? {}).map(([name, { start }]) => [name, start]))
 }
 
-async function firstServer(functionName: string) {
+/** The one that the program has named, or the first that has the function. */
+async function findServer(functionName: string, key?: unknown) {
   const servers = useServerStore()
   await servers.waitReady()
-  const found = servers.records.find(({ functions }) => functions.includes(functionName))
+  const found = key
+    ? servers.getByKey(textOf(key))
+    : servers.records.find(({ functions }) => functions.includes(functionName))
   if (!found) throw new Fault(`${translate('empty.noModel')}: ${functionName}`)
   const { key: serverKey, name: serverName, title: serverTitle, version: serverVersion } = found
   return { serverKey, serverName, serverTitle, serverVersion }

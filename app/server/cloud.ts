@@ -27,8 +27,8 @@ export const useServerCloudStore = defineStore('serverCloud', () => {
 
   async function refresh() {
     if (!AppConfig.apiBaseUrl) return
-    const list = recordsOf((await post('server/all')).records)
-    records.value = list.map((server: Record<string, any>) => {
+    const { records: list } = recordOf(await post('server/all'))
+    records.value = recordsOf(list).map(server => {
       const { name, version } = { name: textOf(server.name), version: textOf(server.version) }
       return {
         ...server,
