@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { broadcast } from '../../host/event'
+import { findFreePort } from '../../host/httpapi/address'
 import { translate } from '../lang'
 import { DataStorageService } from '../lib/dataStorage'
 import { useServerStore } from '../server/store'
@@ -33,6 +34,7 @@ beforeAll(async () => {
   await servers.waitReady()
   cpSync('test/packages/live', folder, { recursive: true })
   await servers.refresh()
+  await servers.updateSetting(key, { port: await findFreePort() })
   await live.waitReady()
   Object.assign(live.localConfig, { mode: 'audio' })
 })

@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { mainTranslate } from '../lang'
+import { findFreePort } from '../httpapi/address'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
 import { callFunction, getModule, startServer, stopServer } from './registry'
 
-const server = serverInfo(inRoot('nodes'))
+// Tests that run side by side would find the same first port free.
+const server = serverInfo(inRoot('nodes'), { setting: { port: await findFreePort() } })
 cpSync('test/packages/nodes', server.localPath, { recursive: true })
 const made = join(server.localPath, 'config.json')
 const queue = join(server.localPath, 'velmora-queue')

@@ -3,10 +3,12 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { config } from '../config'
+import { findFreePort } from '../httpapi/address'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
 import { callFunction, getModule, startServer, stopServer } from './registry'
 
-const server = serverInfo(inRoot('server-live'))
+// Tests that run side by side would find the same first port free.
+const server = serverInfo(inRoot('server-live'), { setting: { port: await findFreePort() } })
 cpSync('test/packages/live', server.localPath, { recursive: true })
 afterAll(() => stopServer(server))
 
