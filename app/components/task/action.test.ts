@@ -25,7 +25,7 @@ test('every result gets a file of its own in the folder, and none of the folderâ
   const errors = await copyResults(tasks, folder)
 
   const missing = translate('error.fileNotFound')
-  expect(errors).toEqual([`gone: ${missing}`, `general 1: ${missing}`])
+  expect(errors).toEqual([`#5 gone: ${missing}`, `#1 general 1: ${missing}`])
   const files = readdirSync(folder).map(name => [name, readFileSync(join(folder, name), 'utf8')])
   expect(Object.fromEntries(files)).toEqual({
     'a_b.wav': '1',

@@ -127,7 +127,7 @@ export async function copyResults(records: TaskRecord[], folder: string, next?: 
   for (const [index, record] of records.entries()) {
     await next?.(index + 1)
     const files = await filesOf(record)
-    const fail = (error: unknown) => errors.push(`${record.title}: ${taskErrorMessage(error)}`)
+    const fail = (error: unknown) => errors.push(`#${record.id} ${record.title}: ${taskErrorMessage(error)}`)
     if (!files.length) fail('FileNotFound')
     for (const [place, file] of files.entries()) {
       const title = files.length > 1 ? `${record.title} ${place + 1}` : record.title
