@@ -17,7 +17,7 @@ test('every result gets a file of its own in the folder, and none of the folderâ
   }
   const gone = { ...task(5, 'gone'), result: { url: join(dataRoot, 'gone.wav') } }
   const pictures = [await $mapi.file.hubSave(task(6, '').result.url), await $mapi.file.hubSave(task(7, '').result.url)]
-  const [album, words] = [{ pictures, text: 'two' }, { text: 'one' }].map((result, id) => ({
+  const [album, words] = [{ pictures, cover: pictures[0], text: 'two' }, { text: 'one' }].map((result, id) => ({
     ...task(id, `general ${id}`),
     result,
   }))

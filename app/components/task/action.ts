@@ -114,7 +114,7 @@ export async function downloadResults(records: TaskRecord[]) {
 /** What the user wants of a result. Those of general models and free commands have names of their own. */
 async function filesOf({ result }: TaskRecord): Promise<string[]> {
   const files = [result.url, result.files].flat().filter(Boolean)
-  return files.length ? files : onlyHubFiles(Object.values(result).flat())
+  return [...new Set(files.length ? files : await onlyHubFiles(Object.values(result).flat()))]
 }
 
 /**
