@@ -7,7 +7,7 @@ import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
 import type { TaskKind } from '../task/runtime'
 import { TaskService } from '../task/service'
-import { avatarClip } from './avatarClip'
+import { avatarAudio, avatarClip } from './avatar'
 import { answerData, heardRecords, speechInput } from './call'
 import { neededServer } from './server'
 
@@ -54,19 +54,6 @@ function defineModelTask({ biz, input, failure, result, cleaner }: ModelTask): T
 }
 
 const keepUrl = async (data: any) => ({ url: await $mapi.file.hubSave(data?.url) })
-
-const audioExtensions = ['wav', 'mp3', 'flac', 'ogg', 'aac', 'm4a', 'wma']
-
-/** The sound that the avatar speaks: of an earlier synthesis task, or a file of the user. */
-async function avatarAudio({ soundType, soundGenerateId, soundCustomFile }: Record<string, any>): Promise<string> {
-  const audio =
-    soundType === 'soundGenerate' ? (await TaskService.get(soundGenerateId))?.result.url : (soundCustomFile as string)
-  if (!audio) throw new Error('AudioFileEmpty')
-  const extension = /\.([a-z\d]+)$/i.exec(audio.replace(/[?#].*/s, ''))?.[1].toLowerCase()
-  if (extension && !audioExtensions.includes(extension))
-    throw new Error(`audio format not supported: .${extension}, expected ${audioExtensions.join('/')}`)
-  return audio
-}
 
 /** A result that is no record is outside what every deleted task cleans up. */
 const bareFiles: TaskKind['cleaner'] = async ({ result }) => ({ files: await onlyHubFiles([result].flat()) })

@@ -1,0 +1,26 @@
+/** What an avatar video is made of. Files may be deleted while tasks wait: that is said before a model is paid. */
+import { Fault } from '../../contract/fault'
+import { translate } from '../lang'
+import { isWebAddress } from '../lib/file'
+import { TaskService } from '../task/service'
+
+const audioExtensions = ['wav', 'mp3', 'flac', 'ogg', 'aac', 'm4a', 'wma']
+
+const isThere = async (file: string) => isWebAddress(file) || (await $mapi.file.exists(file))
+
+/** The video of the person who speaks. */
+export async function avatarClip(url?: string) {
+  if (url && (await isThere(url))) return url
+  throw new Fault(translate('error.avatarGone'))
+}
+
+/** The sound that the person speaks: of an earlier synthesis task, or a file of the user. */
+export async function avatarAudio(asked: Record<string, any>): Promise<string> {
+  const { soundType, soundGenerateId, soundCustomFile } = asked
+  const audio = soundType === 'soundGenerate' ? (await TaskService.get(soundGenerateId))?.result.url : soundCustomFile
+  const extension = /\.([a-z\d]+)$/i.exec((audio ?? '').replace(/[?#].*/s, ''))?.[1].toLowerCase()
+  if (extension && !audioExtensions.includes(extension))
+    throw new Error(`audio format not supported: .${extension}, expected ${audioExtensions.join('/')}`)
+  if (!audio || !(await isThere(audio))) throw new Error('AudioFileEmpty')
+  return audio
+}
