@@ -17,7 +17,10 @@ test('a database that cannot be read is named and left as it is', async () => {
   const message = await application.page('toast')
   await message.getByText(database).waitFor()
   const ended = once(application.host, 'exit')
-  await message.getByText(database).click()
+  await message
+    .getByText(database)
+    .click()
+    .catch(() => {}) // the window may go first
   expect(await ended).toEqual([1, null])
   expect(application.output()).toContain(database)
   expect(readFileSync(database, 'utf8')).toBe('no database'.repeat(1000))
