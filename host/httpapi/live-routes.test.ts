@@ -1,9 +1,10 @@
 import { post } from './client.fixture'
 import { readFileSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { db } from '../db'
 import { appEnv } from '../env'
+import { file } from '../services'
 
 const recording = join(appEnv.userData, 'recording.wav')
 const save = (content: object) =>
@@ -19,6 +20,8 @@ test('a saved voice speaks for the live, also while it is busy with the sentence
   const spoken = await Promise.all(['one', 'two'].map(text => post('live/tts', { voiceId, text })))
   expect(spoken.map(({ url }) => readFileSync(url, 'utf8'))).toEqual(['sound', 'sound'])
   expect(new Set(spoken.map(({ url }) => url)).size).toBe(2)
+  // Where what is old is removed.
+  expect(spoken.map(({ url }) => dirname(url))).toEqual(Array(2).fill(await file.tempRoot()))
 })
 
 test('what cannot be spoken is refused with the reason', async () => {

@@ -3,6 +3,7 @@ import { Router } from 'express'
 import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerInfo } from '../../contract/record'
+import { TimeUtil } from '../../service/text'
 import { db } from '../db'
 import { log } from '../log'
 import { callFunction } from '../server/registry'
@@ -19,11 +20,11 @@ async function voiceServer({ serverName, serverVersion }: Fields): Promise<Serve
   if (!serverName || !serverVersion) throw new Fault('VoiceModelMissing')
   const record = findServer(`${serverName}|${serverVersion}`)
   if (!record) throw new Fault('VoiceServerNotFound')
-  const logFile = `logs/live_voice_${record.name}_${Date.now()}.log`
+  const logFile = `logs/live_voice_${record.name}_${TimeUtil.dateString()}.log`
   return { ...(await serverInfoOf(record)), logFile, config: record }
 }
 
-/** Answers a new file in the hub. */
+/** Answers a new file of the temp folder: a live speaks for days, and nobody else would remove what it has said. */
 async function speak(voice: Fields, text: string): Promise<string> {
   const server = await voiceServer(voice)
   const { promptUrl: promptAudio = '', promptText = '' } = voice
@@ -39,7 +40,9 @@ async function speak(voice: Fields, text: string): Promise<string> {
   if (!result || result.code) throw new Fault(result?.msg || 'SynthesizeFailed')
   const url = textOf(result.data?.data?.url)
   if (!url) throw new Fault('SynthesizeEmptyResult')
-  return file.hubSave(url)
+  const spoken = await file.temp(file.ext(url), 'live_voice')
+  await file.copy(url, spoken)
+  return spoken
 }
 
 export const liveRoutes = Router()
