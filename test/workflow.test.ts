@@ -66,7 +66,7 @@ test('what is drawn during a run outlasts it, and who comes back can cancel', as
   await page.getByRole('link', { name: 'Workflow' }).first().click()
   await page.getByRole('link', { name: 'New Workflow' }).click()
   await button(/^Cancel$/).click()
-  await page.getByText('Cancelled').waitFor()
+  await page.getByText('Cancelled', { exact: true }).waitFor()
   await button('Continue #2').waitFor()
   expect(await page.locator('[data-node]').count()).toBe(2)
 })
