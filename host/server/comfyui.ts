@@ -1,11 +1,12 @@
 /** Packages that run workflows of nodes: their launcher stays, takes tasks from a folder and prints the results. */
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { ModelPackageConfig } from '../../contract/model-package'
 import type { ServerFunctionData } from '../../contract/record'
 import { send } from '../../service/http'
+import { throughDraft } from '../../service/replace'
 import { mainTranslate } from '../lang'
 import { getPathEnv } from './environment'
 import { exclusiveMethods, promisedResult, taskFailure, type ModelCall } from './exclusive'
@@ -108,8 +109,8 @@ export function createComfyUI(_config: ModelPackageConfig, link: ServerLink): Se
         const late = () => settle(new Fault(mainTranslate('error.comfyuiTaskNoResult')))
         limit = setTimeout(late, Math.min((timeout || 86400) * 1000, longestTimer))
       })
-      await mkdir(queue, { recursive: true })
-      await writeFile(join(queue, file), JSON.stringify(content))
+      // The launcher takes a file as soon as it sees its name.
+      await throughDraft(join(queue, file), draft => writeFile(draft, JSON.stringify(content)))
       link.sendLog(`Task queued: ${file}\n`)
       await ended
       link.send('taskResult', { id: data.id, result })
