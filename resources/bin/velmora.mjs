@@ -74,9 +74,11 @@ async function ask(path, body = {}) {
 
 function readJson(text, option) {
   try {
-    return text === undefined ? {} : JSON.parse(text)
+    const given = JSON.parse(text ?? '{}')
+    if (typeof given !== 'object' || !given || Array.isArray(given)) throw new Error(text)
+    return given
   } catch (error) {
-    throw new Complaint(say(`--${option} is no JSON: `, `--${option} 不是有效的 JSON：`) + error.message)
+    throw new Complaint(say(`--${option} is no JSON object: `, `--${option} 不是有效的 JSON 对象：`) + error.message)
   }
 }
 
