@@ -76,7 +76,7 @@ test('who signs in there is known here and kept; signing out forgets the token',
   const payment = await application.page('payment')
   await payment.getByText('¥ 42').waitFor()
   await payment.getByText('秒内支付').waitFor()
-  statuses.push('Payed')
+  statuses.push('lost', 'Payed')
   await payment.getByText('已支付').waitFor()
   await payment.waitForEvent('close')
 

@@ -22,7 +22,7 @@ export function addAccount({ answers }: Awaited<ReturnType<typeof startSite>>) {
   let signedIn = false
   /** The token, before the user has signed out. */
   let token = 'secret'
-  /** How the next payments go. */
+  /** How the next payments go; "lost" is no answer. */
   const statuses: string[] = []
   const account: Answer = (_body, { url }) => ((signedIn ||= url!.endsWith('?in')) ? home : signIn)
   Object.assign(answers, {
@@ -40,7 +40,10 @@ export function addAccount({ answers }: Awaited<ReturnType<typeof startSite>>) {
         ? { user: { id: 7, name: 'Ada' }, data: {}, basic: {} }
         : { code: 1001, msg: 'Signed out' },
     '/api/app_manager/pay_code': () => ({ payUrl: 'pay:o1', body: '¥ 42', payExpireSeconds: 50 }),
-    '/api/app_manager/pay_status': () => ({ status: statuses.shift() ?? 'WaitPay' }),
+    '/api/app_manager/pay_status': (_body, _request, response) => {
+      const status = statuses.shift() ?? 'WaitPay'
+      return status === 'lost' ? void response.destroy() : { status }
+    },
     '/api/server/all': () => ({ records: [] }),
   } satisfies typeof answers)
   return { statuses }
