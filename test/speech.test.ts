@@ -97,6 +97,12 @@ test('another voice says what was heard, as the user has corrected it, and goes 
   const starts = sentencesIn(result.url)
   expect(starts.map(time => Math.round(time / 100))).toEqual([10, 60, 110])
   expect(readFileSync(result.srt, 'utf8')).toContain('Ten letters')
+
+  await page.evaluate(() => __test.navigateTo('/tool?tab=SoundReplace'))
+  await card(id).getByRole('button', { name: 'Modify Text' }).first().click()
+  await page.getByRole('textbox', { name: 'Modify Text' }).fill('Said later')
+  await page.keyboard.press('Enter')
+  await card(id).getByText('Said later', { exact: true }).waitFor()
 })
 
 test('a film is cut by ticking its sentences', async () => {

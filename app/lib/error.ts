@@ -47,6 +47,7 @@ const beginnings: [text: string, key: TextKey][] = [
   ['No segments to process', 'error.noSegmentSelected'],
   ['Failed to initialize image clip', 'error.backgroundImageLoadFailed'],
   ['No subtitles content', 'error.noSubtitles'],
+  ['Unknown character set', 'error.noSubtitles'],
 ]
 
 /** Of the cloud. Of a model server more stands behind it: what that has answered. */

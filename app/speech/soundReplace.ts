@@ -63,6 +63,8 @@ export const soundReplace: Runner<Ask, Job> = {
     made: ({ ToAudio, SoundGenerate, Combine }) => [
       ToAudio.file,
       ...audiosOf(SoundGenerate),
+      // The user may have changed their texts since.
+      ...audiosOf(Combine),
       Combine.file,
       Combine.srt,
     ],

@@ -9,12 +9,11 @@ import {
   playable,
   playableColors,
   playableSound,
-  soundAtSpeed,
   videoFilter,
 } from './arguments'
 import { keepPicture } from './keep'
 import { probeMedia, videoFacts } from './probe'
-import { makeFile, type Watch } from './run'
+import { makeFile, type FfmpegOption, type Watch } from './run'
 
 /** Fits a video into limits, each of which 0 lifts. Times in seconds. The copy is of the same kind unless told. */
 export async function trimScaleVideo(
@@ -68,14 +67,8 @@ export async function replaceSound(video: string, audio: string, watch?: Watch) 
   return makeFile('mp4', [...input, '-i', audio, ...picture, ...sound], watch, 'error.videoAudioSynthesisFailed')
 }
 
-/** Only of an mp4 file the picture is kept. */
-export async function changeSpeed(path: string, { ratio = 1 } = {}, watch?: Watch) {
-  const extension = $mapi.file.ext(path)
-  const media = await probeMedia(path)
-  const isVideo = extension === 'mp4' && media.picture
-  const tail = isVideo ? [...atSpeed(ratio, media), ...playable] : ['-vn', ...soundAtSpeed(ratio)]
-  return makeFile(extension, ['-i', path, ...tail], watch)
-}
+export const changeSpeed = async (video: string, speed: number, option?: FfmpegOption) =>
+  makeFile('mp4', ['-i', video, ...atSpeed(speed, await probeMedia(video)), ...playable], option)
 
 export async function concatAudio(paths: string[], watch?: Watch) {
   if (!paths.length) throw new Fault(translate('error.noAudioProvided'))

@@ -26,7 +26,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
   ['takes another sound', () => convert.replaceSound(clip('silent.mp4'), clip('song.mp3')), 'h264 320x180 + aac, 2 s'],
-  ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), { ratio: 0.25 }), 'h264 320x180, 8 s'],
+  ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), 0.25), 'h264 320x180, 8 s'],
   [
     'is joined of parts',
     () => joinParts(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
@@ -41,9 +41,9 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
 const together = 40
 
 test.concurrent.each<[what: string, make: () => Promise<string>, late?: number]>([
-  ['is fast', () => convert.changeSpeed(clip('beats.mp4'), { ratio: 2 })],
-  ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), { ratio: 0.5 }), 1000],
-  ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), { ratio: 1.3 })],
+  ['is fast', () => convert.changeSpeed(clip('beats.mp4'), 2)],
+  ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), 0.5), 1000],
+  ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), 1.3)],
   ['was trimmed', () => convert.trimScaleVideo(clip('trimmed.mp4'))],
   ['is joined of many parts', () => joinParts(clip('beats.mp4'), manyParts)],
 ])('sound and picture stay together when a video %s', async (_what, make, late = 0) => {

@@ -1,8 +1,7 @@
 /** Plays a whole video faster or slower. */
 import { pass, defineRunner } from '../defineRunner'
-import { atSpeed, playable } from '../ffmpeg/arguments'
-import { probeMedia, videoInfo, type VideoProbe } from '../ffmpeg/probe'
-import { makeFile, type Watch } from '../ffmpeg/run'
+import { changeSpeed } from '../ffmpeg/convert'
+import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
 
 interface Ask {
   video: string
@@ -20,14 +19,12 @@ export const videoSpeed = defineRunner<Ask, Job>({
   steps: {
     Prepare: ({ ask }) => videoInfo(ask.video),
     Config: pass,
-    Render: async ({ ask, job, watch }) => ({ file: await videoSpeedExecute(ask, job.Prepare, watch) }),
+    async Render({ ask, job, watch }) {
+      const speed = ask.speed || 1
+      const duration = job.Prepare.duration / speed
+      return { file: await changeSpeed(ask.video, speed, { ...watch, duration }) }
+    },
   },
   result: ({ Render }) => ({ url: Render.file }),
   outputs: { video: 'url' },
 })
-
-async function videoSpeedExecute(ask: Ask, source: VideoProbe, watch: Watch) {
-  const speed = ask.speed || 1
-  const args = ['-i', ask.video, ...atSpeed(speed, await probeMedia(ask.video)), ...playable]
-  return makeFile('mp4', args, { ...watch, duration: source.duration / speed })
-}
