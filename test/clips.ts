@@ -29,6 +29,7 @@ const recipes: Record<string, string[] | string> = {
     ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
   ],
   'blue.png': ['-f', 'lavfi', '-i', 'color=blue:s=400x400', '-frames:v', '1'],
+  'my%20dog.png': ['-i', 'blue.png', '-update', '1'],
   'silent.mp4': [...picture('320x180'), ...h264],
   'sound only.mp4': sound(),
   'varying.mp4': [...picture('320x180'), ...sound(), '-vf', "select='not(mod(n,7))+lt(n,9)'", '-vsync', 'vfr', ...h264],

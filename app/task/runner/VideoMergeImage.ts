@@ -38,18 +38,22 @@ async function videoMergeImageExecute({ video, image, position, duration, ...ask
   const media = await probeMedia(video)
   const source = videoFacts(media)
   const size = `${evenSize(source.width)}:${evenSize(source.height)}`
-  const still = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:(ow-iw)/2:(oh-ih)/2`
+  const fitted = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:(ow-iw)/2:(oh-ih)/2`
+  // The large photo is read and scaled once, not for every frame.
+  const shown = `${fitted},loop=-1:1,trim=duration=${duration}`
   const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, duration * source.fps)] : []
   const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
   const graph = [
     `[0:V:0]${evenPicture(media).join(',')},format=yuv420p[v0]`,
     `${joinedSound(0, media)}[a0]`,
     // What is transparent shows the black behind it.
-    `[1:V:0]format=gbrap,premultiply=inplace=1,${[still, ...zoom, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
+    `[1:V:0]format=gbrap,premultiply=inplace=1,${[shown, ...zoom, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
     `${silence(duration)}[a1]`,
     `${order}concat=n=2:v=1:a=1[v][a]`,
   ]
-  const picture = ['-loop', '1', '-framerate', String(source.fps), '-t', String(duration), '-i', image]
+  // "my%20dog.jpg" would be taken for the name of many pictures.
+  const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
+  const picture = [...oneFile, '-framerate', String(source.fps), '-i', image]
   const args = ['-i', video, ...picture, '-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration + duration })
 }
