@@ -56,8 +56,8 @@ async function open(wanted: number) {
   const opened: Server[] = []
   try {
     for (const host of hosts) {
-      // A large file may take hours.
-      const listener = createServer({ requestTimeout: 0 }, app)
+      // A large file may take hours, the head of a request may not.
+      const listener = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app)
       listener.listen(port, host)
       await once(listener, 'listening')
       listener.on('error', error => log.error('httpserver.error', { host, err: String(error) }))

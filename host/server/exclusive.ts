@@ -1,4 +1,5 @@
 /** A model server works for one call at a time; meanwhile others are told to ask again later. */
+import { textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { ServerFunctionData, ServerFunctionResult } from '../../contract/record'
 import { mainTranslate } from '../lang'
@@ -46,7 +47,7 @@ export const taskFailure = (result: Record<string, any>) =>
 /** The part of a task's result that its function promises. */
 export function promisedResult(name: ModelFunctionName, result: Record<string, any>) {
   const key = modelFunctions[name].resultKey
-  if (!key || !Object.hasOwn(result, key)) throw taskFailure(result)
+  if (!key || !Object.hasOwn(result, key) || (key === 'url' && !textOf(result.url))) throw taskFailure(result)
   if (key === 'records' && !Array.isArray(result.records)) throw taskFailure(result)
   return { [key]: result[key] }
 }

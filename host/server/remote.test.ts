@@ -81,6 +81,11 @@ test.each<[string, object, string]>([
   ['refuses the task', { submit: () => '{"code":1,"msg":"no disk"}' }, 'no disk'],
   ['no longer knows the task', { query: () => '{"code":1,"msg":"unknown token"}' }, 'unknown token'],
   ['runs out of memory', { query: () => remote.say('error', 'CUDA out of memory') }, memory],
+  [
+    'names no file',
+    { query: () => remote.say('success', marker(remote.task().id, { url: '', msg: 'no voice' })) },
+    'no voice',
+  ],
   ['keeps no file', { upload: () => '{"code":1,"msg":"full"}' }, 'full'],
   ['answers nonsense', { submit: () => '<html>' }, remote.url],
   ['cuts the line', { submit: (_body: any, response: any) => void response.destroy() }, remote.url],
