@@ -4,6 +4,7 @@ import { soundAsrCall } from '../model/call'
 import type { AsrRecord, ModelFormValue } from '../model/value'
 import { retry } from '../task/defineRunner'
 import { toMp3 } from '../task/ffmpeg/convert'
+import { audioInfo } from '../task/ffmpeg/probe'
 import type { Watch } from '../task/ffmpeg/run'
 import type { TaskRecord } from '../task/row'
 
@@ -14,7 +15,11 @@ export interface Recognised {
   records: AsrRecord[]
 }
 
-export const speechOf = async (video: string, watch: Watch) => keepFile(await toMp3(video, watch))
+export async function speechOf(video: string, watch: Watch) {
+  // Says so when there is none.
+  await audioInfo(video)
+  return keepFile(await toMp3(video, watch))
+}
 
 /** `step` is where the task keeps the answer. */
 export async function recognise(
