@@ -1,4 +1,5 @@
 /** Runs an ffmpeg command of the user, with up to five files in and five out. */
+import { textsOf } from '../../../contract/data'
 import { defineRunner } from '../defineRunner'
 import { checkFile, runFfmpeg } from '../ffmpeg/run'
 
@@ -52,7 +53,8 @@ async function fillPlaceholders(ask: Ask): Promise<Job['Prepare']> {
     return (filled.outputsMap[placeholder] = file)
   }
 
-  for (const command of ask.commands.map(command => command.trim())) {
+  // Other programs give numbers, or one text.
+  for (const command of textsOf([ask.commands].flat()).map(command => command.trim())) {
     let text = ''
     let end = 0
     for (const { 0: placeholder, 1: kind, 2: number, 3: extension, index } of command.matchAll(placeholders)) {
