@@ -114,6 +114,8 @@ export const useLiveStore = defineStore('live', () => {
     })
 
   function refuse(key: TextKey, msg: string) {
+    // The user has stopped the server meanwhile, and the live with it.
+    if (status.value === 'stopped') return
     status.value = 'error'
     statusMsg.value = msg
     Dialog.tipError(`${translate(key)}:${msg}`)
