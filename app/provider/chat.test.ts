@@ -16,7 +16,7 @@ test.each([
   ['https://a.example/', '', 'https://a.example/chat/completions'],
   ['https://a.example/api/v3/', '', 'https://a.example/api/v3/chat/completions'],
   ['https://a.example/openai', '', 'https://a.example/openai/v1/chat/completions'],
-  ['https://a.example', 'http://b.example/x/chat/completions', 'http://b.example/x/chat/completions'],
+  ['https://a.example', ' http://b.example/x/chat/completions\n', 'http://b.example/x/chat/completions'],
   ['', '', ''],
 ])('a provider at "%s", moved to "%s" by the user, is asked at "%s"', (apiUrl, apiHost, url) => {
   expect(ChatClient.apiUrl('openai', apiUrl, apiHost)).toBe(url)
@@ -33,7 +33,8 @@ const ask = (modelId: string, option: ChatOption = {}, config: Partial<ChatConfi
   })
 
 test('a model gets the question with what belongs to it, and its answer comes back as it is', async () => {
-  expect(await ask('echo', { systemPrompt: 'Be kind', extra: { temperature: 0 } })).toEqual({
+  const copied = { apiKey: `\u200B${goodKey}\n` }
+  expect(await ask('echo', { systemPrompt: 'Be kind', extra: { temperature: 0 } }, copied)).toEqual({
     code: 0,
     msg: 'ok',
     data: { content: 'Hello' },
@@ -56,6 +57,7 @@ test.each([
   ['half an answer', 'half', {}, /^Failed to parse return data: /],
   ['no answer in time', 'silent', { timeLimit: 100 }, /^ProcessTimeout$/],
   ['nobody there', 'echo', { apiHost: 'http://127.0.0.1:1' }, /^http:\/\/127.0.0.1:1 does not answer/],
+  ['a text in place of a key', 'echo', { apiKey: '密钥' }, /^Please input API Key$/],
   ['no address', 'echo', { apiUrl: '' }, /^Please input API URL$/],
   ['an unknown protocol', 'echo', { type: 'smoke' }, /^Unsupported provider type: smoke$/],
 ])('%s is told', async (_case, model, config, text) => {

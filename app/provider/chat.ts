@@ -38,7 +38,7 @@ const unsupported = (type: string) => `Unsupported provider type: ${type}`
 export const ChatClient = {
   /** Empty where neither the provider nor the user has named an address. */
   apiUrl(type: string, apiUrl: string, apiHost = '') {
-    const base = apiHost || apiUrl
+    const base = apiHost.trim() || apiUrl
     if (!base) return ''
     if (!Object.hasOwn(chatProviderTypes, type)) throw new Fault(unsupported(type))
     return chatProviderTypes[type].url(base)
@@ -48,7 +48,10 @@ export const ChatClient = {
     const url = ChatClient.apiUrl(config.type, config.apiUrl, config.apiHost)
     if (!Object.hasOwn(chatProviderTypes, config.type)) return { code: -1, msg: unsupported(config.type) }
     if (!isWebAddress(url)) throw new Fault(translate('form.inputField', { title: translate('setting.apiUrl') }))
-    return chatProviderTypes[config.type].chat(url, prompt, option, config)
+    // Blanks and signs that nobody sees come along when a key is copied.
+    const apiKey = config.apiKey.replace(/[\u200B-\u200D\u2060\uFEFF]/g, '').trim()
+    if (/[^ -~]/.test(apiKey)) throw new Fault(translate('form.inputField', { title: translate('setting.apiKey') }))
+    return chatProviderTypes[config.type].chat(url, prompt, option, { ...config, apiKey })
   },
 }
 
