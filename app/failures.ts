@@ -1,7 +1,10 @@
 /** What nobody caught: noted for whoever drives the page, logged, and reported from installed builds. */
 import { createErrorReporter } from '../contract/error-report'
-import { useSettingStore } from './setting/store'
+import { translate } from './lang'
+import { Dialog } from './lib/dialog'
+import { shownError } from './lib/error'
 import { noteError } from './lib/testActions'
+import { useSettingStore } from './setting/store'
 
 export function catchFailures() {
   const setting = useSettingStore()
@@ -10,6 +13,8 @@ export function catchFailures() {
 
   function take(failure: Parameters<typeof report>[0]) {
     noteError(failure.msg)
+    // Whatever could not be stored looks as if it had been.
+    if (shownError(failure.msg) === translate('error.diskFull')) Dialog.tipError(failure.msg)
     $mapi.log.error('Page.Failure', failure).catch(() => {})
     if (buildId() && buildId() !== 'Development') report(failure)
   }

@@ -63,11 +63,13 @@ async function claimFolders() {
   return claimInstance(userData, async () => (await import('./core')).comeForward())
 }
 
-const release = await claimFolders().catch(error => {
+function refuseFolder(error: unknown): never {
   console.error(`Velmora cannot keep its data in ${userData}: ${faultText(error)}`)
   console.error('The environment variable VELMORA_DATA_ROOT can name another folder.')
   process.exit(1)
-})
+}
+
+const release = await claimFolders().catch(refuseFolder)
 if (!release) process.exit(0)
 process.on('exit', release)
 
@@ -78,6 +80,6 @@ const launch = launchBrowser({
   debugPort: VELMORA_DEBUG_PORT ? Number(VELMORA_DEBUG_PORT) : undefined,
 })
 // The browser takes longest, so the rest is loaded while it starts. Who waits for it below, hears of its failure.
-await launch.catch(() => {})
+await launch.catch(error => void (error.code === 'ENOSPC' && refuseFolder(error)))
 const { start } = await import('./start')
 await start(launch)

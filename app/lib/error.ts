@@ -11,6 +11,7 @@ const names: [name: string, key: TextKey][] = [
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
   ['ENOSPC', 'error.diskFull'],
   ['No space left on device', 'error.diskFull'],
+  ['database or disk is full', 'error.diskFull'],
 ]
 
 /** Calls of these name the function that lacks its server. */
