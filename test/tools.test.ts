@@ -63,6 +63,18 @@ test('a wrong value is told before a missing file, and nothing is submitted; a c
   expect(await page.getByRole('spinbutton').inputValue()).toBe('1.00')
 })
 
+test('a size that is emptied takes its last value again; one that a program gives is kept to be refused', async () => {
+  expect(await submit('VideoSizeConvert', { video: '/a.mp4', paramValues: { targetWidth: 0 } })).toBeUndefined()
+  const width = page.getByRole('spinbutton').first()
+  const kept: string[] = []
+  for (const typed of ['700', '', '99999']) {
+    await width.fill(typed)
+    await width.press('Tab')
+    kept.push(await width.inputValue())
+  }
+  expect(kept).toEqual(['700', '700', '4096'])
+})
+
 /** Takes as long as its video, so that something can happen meanwhile. */
 const slow = (name: 'plain.mp4' | 'long.mp4') => ({
   input1: clip(name),
