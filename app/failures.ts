@@ -21,6 +21,8 @@ export function catchFailures() {
 
   addEventListener('error', event => {
     const { message, error, filename: src, lineno: line, colno: col } = event
+    // No failure: what could not be measured in this frame is measured in the next.
+    if (message?.startsWith('ResizeObserver loop')) return
     take({ msg: message || String(event), stack: error?.stack, src, line, col })
   })
   addEventListener('unhandledrejection', ({ reason }) =>

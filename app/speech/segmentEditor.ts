@@ -38,6 +38,12 @@ export function createSegmentEditor<T extends Segment>() {
       time.value = -1
     },
 
+    /** Of those that are left the selected ones stay selected. */
+    keep(list: T[]) {
+      segments.value = list
+      selected.value = new Set(list.filter(segment => selected.value.has(segment)))
+    },
+
     /** The player of the recording, while it is shown. */
     attach(player: HTMLMediaElement | null | undefined) {
       if (!player || player === media.value) return
