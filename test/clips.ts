@@ -28,6 +28,9 @@ const recipes: Record<string, string[] | string> = {
       'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=1000,format=yuv420p10le',
     ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
   ],
+  'half told.mp4': [
+    ...['-i', 'bright.mp4', '-c', 'copy', '-bsf:v', 'h264_metadata=colour_primaries=2:matrix_coefficients=3'],
+  ],
   'blue.png': ['-f', 'lavfi', '-i', 'color=blue:s=400x400', '-frames:v', '1'],
   'my%20dog.png': ['-i', 'blue.png', '-update', '1'],
   'silent.mp4': [...picture('320x180'), ...h264],

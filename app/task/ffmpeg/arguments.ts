@@ -45,13 +45,17 @@ const toneMap = [
   'zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
 ]
 
-/** Where a video does not tell what its colours mean, players go by its height. */
 export function toBt709({ picture }: MediaStreams, scale: string) {
-  const { height, color_transfer, color_space = height < 720 ? 'smpte170m' : 'bt709' } = picture!
-  if (['smpte2084', 'arib-std-b67'].includes(color_transfer)) return [scale, ...toneMap]
-  const told = `setparams=colorspace=${color_space}`
-  if (color_space === 'bt709') return [told, scale]
-  return [told, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
+  const { height, color_transfer, color_space, color_primaries } = picture!
+  const orUsual = (told: string | undefined, usual: string) => (!told || told === 'reserved' ? usual : told)
+  if (['smpte2084', 'arib-std-b67'].includes(color_transfer)) {
+    const [space, primaries] = [orUsual(color_space, 'bt2020nc'), orUsual(color_primaries, 'bt2020')]
+    return [scale, `setparams=colorspace=${space}:color_primaries=${primaries}`, ...toneMap]
+  }
+  // Where a video does not tell what its colours mean, players go by its height.
+  const space = orUsual(color_space, height < 720 ? 'smpte170m' : 'bt709')
+  if (space === 'bt709') return [`setparams=colorspace=${space}`, scale]
+  return [`setparams=colorspace=${space}`, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
 }
 
 /**
