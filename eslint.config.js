@@ -23,9 +23,10 @@ const types = names => names.split(' ').map(name => ({ name, types: true }))
 
 const outside = [...all('shell host service/.+'), ...types('bridge')]
 /** The subjects of the pages. Each uses only those before it. */
-const subjects = 'lib task components provider server model voice speech avatar video-editor tool workflow live'.split(
-  ' ',
-)
+const subjects =
+  'lib task components user layout provider server model voice speech avatar video-editor tool workflow live setting page'.split(
+    ' ',
+  )
 
 const browserTooltip = 'The tooltip of a window is `data-tip`.'
 

@@ -4,7 +4,7 @@ import { createApp, type App, type Component } from 'vue'
 import { translate, waitLocaleReady } from './lang'
 import { Dialog } from './lib/dialog'
 import './look.css'
-import { useSettingStore } from './setting/store'
+import { useSettingStore } from './lib/settingStore'
 
 const globals = { $mapi, $dialog: Dialog, $t: translate }
 

@@ -4,7 +4,7 @@ import { translate } from './lang'
 import { Dialog } from './lib/dialog'
 import { shownError } from './lib/error'
 import { noteError } from './lib/testActions'
-import { useSettingStore } from './setting/store'
+import { useSettingStore } from './lib/settingStore'
 
 export function catchFailures() {
   const setting = useSettingStore()

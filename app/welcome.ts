@@ -2,7 +2,7 @@
 import { AppConfig } from '../contract/config'
 import { checkAppUpdate } from './lib/update'
 import { sleep, waitUntil } from './lib/wait'
-import { useSettingStore } from './setting/store'
+import { useSettingStore } from './lib/settingStore'
 
 export async function welcome() {
   const setting = useSettingStore()

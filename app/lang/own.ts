@@ -54,7 +54,6 @@ export const ownTexts = {
   'page.feedback.title': ['Feedback', '工单反馈'],
   'page.log.title': ['Log', '日志'],
   'page.monitor.title': ['Monitor', '监听'],
-  'page.user.title': ['User Center', '用户中心'],
   'quit.click': ['Click here to quit', '点击此处退出'],
   'quit.serversRun': ['{count} local model services are running. Stop them before you close the application', '有 {count} 个本地模型服务正在运行，请停止后再关闭应用'],
   'setup.accessibility.desc': ['Allow Velmora to use the accessibility features of this computer', '允许 Velmora 使用本机的辅助功能'],

@@ -3,7 +3,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { AppConfig } from '../../contract/config'
 import type { UserRecord } from '../../contract/record'
-import { useSettingStore } from '../setting/store'
+import { useSettingStore } from '../lib/settingStore'
 
 type User = { [Field in keyof UserRecord['user']]: UserRecord['user'][Field] | null }
 
