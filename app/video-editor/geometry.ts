@@ -1,4 +1,5 @@
 /** Where pictures lie: on the canvas of the preview, and in the output. */
+import type { Rectangle, Size } from '../lib/rectangle'
 import {
   isVisible,
   type Geometry,
@@ -7,17 +8,6 @@ import {
   type TrackLineData,
   type VideoTrackItem,
 } from './project'
-
-export interface Size {
-  width: number
-  height: number
-}
-
-/** `x` and `y` are the corner at the top left. */
-export interface Rectangle extends Size {
-  x: number
-  y: number
-}
 
 const longestSide = 720
 

@@ -2,7 +2,7 @@
  * What the editor holds: lines of the timeline with items on them. All of it is plain data. Times are frames of the
  * editor (`time.ts`); sizes and places are pixels of the preview canvas, counted from its centre.
  */
-import type { Rectangle } from './geometry'
+import type { Rectangle } from '../lib/rectangle'
 
 export interface VideoEditorProject {
   /** Pixels of the output. `fps` is kept for whoever asks, and changes nothing here. */

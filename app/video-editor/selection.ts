@@ -1,6 +1,6 @@
 /** What the user marks on a video, as tasks store it. */
 import type { TextKey } from '../lang'
-import type { Rectangle } from './geometry'
+import type { Rectangle } from '../lib/rectangle'
 import type { EditorMode } from './pageState'
 import type { Geometry, ImageTrackItem, TrackItemSource, VideoEditorProject } from './project'
 import type { SelectorFrame } from './selectorFrames'

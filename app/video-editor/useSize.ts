@@ -1,6 +1,6 @@
 /** The size of an element, as it changes. */
 import { onBeforeUnmount, onMounted, reactive, type Ref } from 'vue'
-import type { Size } from './geometry'
+import type { Size } from '../lib/rectangle'
 
 export function useSize(element: Readonly<Ref<HTMLElement | null>>): Size {
   const size = reactive({ width: 0, height: 0 })

@@ -1,7 +1,8 @@
 /** What ffmpeg is told to make of a combination. */
 import { evenSound, playableColors, toBt709, toChannels } from '../ffmpeg/arguments'
 import { audioFacts, videoFacts, type MediaStreams } from '../ffmpeg/probe'
-import type { FrameClip, Rect, Size } from './clip'
+import type { Rectangle, Size } from '../../lib/rectangle'
+import type { FrameClip } from './clip'
 import { fromRgb } from './color'
 
 /** Frames a second of every output. */
@@ -43,7 +44,7 @@ function encoders({ width, height }: Size) {
 }
 
 /** Two pixels share their colour. A place that begins or ends between them takes both. */
-function evenPlace({ x, y, width, height }: Rect): Rect {
+function evenPlace({ x, y, width, height }: Rectangle): Rectangle {
   const [left, top] = [x, y].map(start => 2 * Math.floor(start / 2))
   const length = (start: number, end: number) => 2 * Math.ceil((end - start) / 2)
   return { x: left, y: top, width: length(left, x + width), height: length(top, y + height) }

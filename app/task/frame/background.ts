@@ -1,9 +1,10 @@
 /** Pictures behind a video. Runners and previews draw the same. */
 import { Fault } from '../../../contract/fault'
-import type { Draw, Rect, Size } from './clip'
+import type { Rectangle, Size } from '../../lib/rectangle'
+import type { Draw } from './clip'
 
 /** "cover" fills the frame and cuts off what stands over, "contain" shows the whole picture, all else stretches it. */
-export function fitRect({ width, height }: Size, frame: Size, mode: string): Rect {
+export function fitRect({ width, height }: Size, frame: Size, mode: string): Rectangle {
   const scales = [frame.width / width, frame.height / height]
   const scale = mode === 'cover' ? Math.max(...scales) : Math.min(...scales)
   const isStretched = !['cover', 'contain'].includes(mode)

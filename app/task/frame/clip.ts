@@ -1,15 +1,5 @@
 /** What a combination is made of. */
-
-export interface Size {
-  width: number
-  height: number
-}
-
-/** A place in the output, in its pixels. */
-export interface Rect extends Size {
-  x: number
-  y: number
-}
+import type { Rectangle } from '../../lib/rectangle'
 
 /** A layer, which says what it shows. Without a place it fills the output. */
 export type FrameClip = VideoClip | PictureClip
@@ -17,7 +7,8 @@ export type FrameClip = VideoClip | PictureClip
 export interface VideoClip {
   /** Its sound is heard, and the combination is as long as it. */
   video: string
-  place?: Rect
+  /** In the output, in its pixels. */
+  place?: Rectangle
   /** What ffmpeg does with each frame, once that has the size of its place. */
   filters?: string[]
 }
@@ -25,7 +16,7 @@ export interface VideoClip {
 export interface PictureClip {
   /** The first begins at 0, and each stays until the next. */
   pictures: TimedPicture[]
-  place?: Rect
+  place?: Rectangle
 }
 
 export interface TimedPicture {

@@ -7,7 +7,8 @@ import { evenSize } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 import { combineArguments, frameAt, rate } from './arguments'
-import type { Draw, FrameClip, PictureClip, Size, VideoClip } from './clip'
+import type { Size } from '../../lib/rectangle'
+import type { Draw, FrameClip, PictureClip, VideoClip } from './clip'
 
 interface Combinator {
   size: Size

@@ -1,7 +1,8 @@
 /** Frames around what the viewer is to look at, each with an arrow that points to it. */
-import type { Draw, PictureClip, Rect, Size, TimedPicture } from './clip'
+import type { Rectangle, Size } from '../../lib/rectangle'
+import type { Draw, PictureClip, TimedPicture } from './clip'
 import { colorWithOpacity } from './color'
-import type { TimedRect } from './rectangles'
+import type { TimedRectangle } from './rectangles'
 
 export interface MarkLook {
   borderColor: string
@@ -27,7 +28,7 @@ const blink = 200_000
 const steadyUntil = 1e6
 
 /** Where several overlap, only the first is seen. Those that last a second or longer blink. */
-export function markClip(times: TimedRect[], size: Size, look: MarkLook): PictureClip {
+export function markClip(times: TimedRectangle[], size: Size, look: MarkLook): PictureClip {
   const marks = times.map(({ startMs, endMs, ...place }) => {
     const start = startMs * 1000
     const span = 2 * blink * Math.max(1, Math.round((endMs * 1000 - start) / (2 * blink)))
@@ -48,7 +49,7 @@ export function markClip(times: TimedRect[], size: Size, look: MarkLook): Pictur
 }
 
 const drawMark =
-  (place: Rect, size: Size, look: MarkLook): Draw =>
+  (place: Rectangle, size: Size, look: MarkLook): Draw =>
   context => {
     const { borderColor, borderWidth, borderOpacity, borderRadius, borderStyle } = look
     const color = colorWithOpacity(borderColor, borderOpacity)
@@ -78,7 +79,7 @@ const drawMark =
 const arrowShape = 'M0 -440 L400 0 H170 V440 H-170 V0 H-400 Z'
 
 /** Beside the first corner that has room for the arrow, which points there. A frame that fills the picture has none. */
-function findSpot({ x, y, width, height }: Rect, size: Size, length: number) {
+function findSpot({ x, y, width, height }: Rectangle, size: Size, length: number) {
   const away = 0.375 * length
   const [left, top, right, bottom] = [x - away, y - away, x + width + away, y + height + away]
   const spots = [

@@ -1,13 +1,13 @@
 /** What the user has marked in the picture of a video, and when. */
 import type { Range } from '../ffmpeg/ranges'
-import type { Rect, Size } from './clip'
+import type { Rectangle, Size } from '../../lib/rectangle'
 
-export interface TimedRect extends Range, Rect {}
+export interface TimedRectangle extends Range, Rectangle {}
 
 /** Without what lies outside the frame, in whole pixels. */
-export const fitRectangles = (times: TimedRect[], frame: Size) =>
+export const fitRectangles = (times: TimedRectangle[], frame: Size) =>
   times
-    .map(({ x, y, width, height, ...time }): TimedRect => {
+    .map(({ x, y, width, height, ...time }): TimedRectangle => {
       const [left, top] = [Math.max(0, x), Math.max(0, y)]
       const [right, bottom] = [Math.min(frame.width, x + width), Math.min(frame.height, y + height)]
       const place = { x: left, y: top, width: right - left, height: bottom - top }
@@ -16,7 +16,7 @@ export const fitRectangles = (times: TimedRect[], frame: Size) =>
     .filter(({ width, height }) => width > 0 && height > 0)
 
 /** To the shape of the frame, so that nothing looks stretched: around its middle as far as there is room. */
-export function widen({ x, y, width, height, ...time }: TimedRect, frame: Size): TimedRect {
+export function widen({ x, y, width, height, ...time }: TimedRectangle, frame: Size): TimedRectangle {
   const shape = frame.width / frame.height
   const wide = { width: Math.max(width, height * shape), height: Math.max(height, width / shape) }
   const place = (middle: number, length: number, whole: number) =>
@@ -25,7 +25,7 @@ export function widen({ x, y, width, height, ...time }: TimedRect, frame: Size):
   return { ...time, ...floor({ x: left, y: place(y + height / 2, wide.height, frame.height), ...wide }) }
 }
 
-const floor = ({ x, y, width, height }: Rect): Rect => ({
+const floor = ({ x, y, width, height }: Rectangle): Rectangle => ({
   x: Math.floor(x),
   y: Math.floor(y),
   width: Math.floor(width),

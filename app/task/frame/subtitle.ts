@@ -1,6 +1,7 @@
 /** Subtitles as they stand in a video. */
 import type { Cue } from '../../lib/srt'
-import type { Draw, PictureClip, Size, TimedPicture } from './clip'
+import type { Size } from '../../lib/rectangle'
+import type { Draw, PictureClip, TimedPicture } from './clip'
 
 type Context = Parameters<Draw>[0]
 

@@ -1,10 +1,11 @@
 /** Moves into parts of a video's picture, and out again. */
 import { rate } from './arguments'
-import type { Rect, Size, VideoClip } from './clip'
-import type { TimedRect } from './rectangles'
+import type { Rectangle, Size } from '../../lib/rectangle'
+import type { VideoClip } from './clip'
+import type { TimedRectangle } from './rectangles'
 
 interface Zoom {
-  times: TimedRect[]
+  times: TimedRectangle[]
   size: Size
   /** Of the video, in seconds. */
   duration: number
@@ -13,7 +14,7 @@ interface Zoom {
 }
 
 /** What is seen from a time on, at which the movement there ends. */
-interface View extends Rect {
+interface View extends Rectangle {
   startMs: number
   isWhole?: boolean
 }

@@ -3,11 +3,11 @@ import { defineMarkedRunner } from '../defineMarkedRunner'
 import { keepVideo } from '../ffmpeg/keep'
 import { createCombinator, zentroWriteStream } from '../frame/combine'
 import { defaultMarkLook, markClip, type MarkLook } from '../frame/mark'
-import { fitRectangles, type TimedRect } from '../frame/rectangles'
+import { fitRectangles, type TimedRectangle } from '../frame/rectangles'
 
 type Ask = MarkLook & { video: string }
 
-export const videoMark = defineMarkedRunner<Ask, TimedRect>({
+export const videoMark = defineMarkedRunner<Ask, TimedRectangle>({
   biz: 'VideoMark',
   isConfirmed: true,
   async render({ video, ...look }, times, source, watch) {

@@ -1,7 +1,7 @@
 /** Zooms into what the user has marked in a video, and out again. */
 import { defineMarkedRunner } from '../defineMarkedRunner'
 import { createCombinator, zentroWriteStream } from '../frame/combine'
-import { fitRectangles, widen, type TimedRect } from '../frame/rectangles'
+import { fitRectangles, widen, type TimedRectangle } from '../frame/rectangles'
 import { zoomClip } from '../frame/zoom'
 
 interface Ask {
@@ -9,7 +9,7 @@ interface Ask {
   zoomDurationMs: number
 }
 
-export const videoZoom = defineMarkedRunner<Ask, TimedRect>({
+export const videoZoom = defineMarkedRunner<Ask, TimedRectangle>({
   biz: 'VideoZoom',
   isConfirmed: true,
   render({ video, zoomDurationMs }, times, source, watch) {

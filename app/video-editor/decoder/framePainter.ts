@@ -3,7 +3,7 @@
  * its pixels, as long as what holds the copy is kept for the next frame. So whoever draws has a painter of their own.
  */
 import type { VideoSample } from 'mediabunny'
-import type { Rectangle } from '../geometry'
+import type { Rectangle } from '../../lib/rectangle'
 
 export function createFramePainter() {
   const between = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!

@@ -1,6 +1,6 @@
 /** Small pictures of a video for the timeline: its key frames, each decoded once. */
 import { EncodedPacketSink, VideoSampleSink, type InputVideoTrack } from 'mediabunny'
-import type { Size } from '../geometry'
+import type { Size } from '../../lib/rectangle'
 import { createFramePainter } from './framePainter'
 
 /** Pixels, for sharp screens too. */

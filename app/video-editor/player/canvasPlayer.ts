@@ -1,5 +1,5 @@
 /** Shows one composed picture after another. While one is in the making only the newest of the later ones waits. */
-import type { Size } from '../geometry'
+import type { Size } from '../../lib/rectangle'
 import type { VisibleItem } from '../project'
 import { drawItem, type Drawn } from './drawItem'
 

@@ -1,5 +1,5 @@
 /** Measures and draws text items. */
-import type { Rectangle } from '../geometry'
+import type { Rectangle } from '../../lib/rectangle'
 import type { TextLook, TextTrackItem } from '../project'
 
 /** Pixels around the text. */
