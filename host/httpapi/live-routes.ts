@@ -2,6 +2,7 @@
 import { Router } from 'express'
 import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
+import { safeFileName } from '../../contract/file-name'
 import type { ServerInfo } from '../../contract/record'
 import { TimeUtil } from '../../service/text'
 import { db } from '../db'
@@ -20,7 +21,7 @@ async function voiceServer({ serverName, serverVersion }: Fields): Promise<Serve
   if (!serverName || !serverVersion) throw new Fault('VoiceModelMissing')
   const record = findServer(`${serverName}|${serverVersion}`)
   if (!record) throw new Fault('VoiceServerNotFound')
-  const logFile = `logs/live_voice_${record.name}_${TimeUtil.dateString()}.log`
+  const logFile = `logs/live_voice_${safeFileName(record.name)}_${TimeUtil.dateString()}.log`
   return { ...(await serverInfoOf(record)), logFile, config: record }
 }
 
