@@ -41,7 +41,7 @@ export const evenPicture = (media: MediaStreams, wanted: Omit<VideoProbe, 'durat
 
 /** Of the high dynamic range in which phones record. Without this it looks washed out. */
 const toneMap = [
-  'zscale=t=linear:npl=100,format=gbrpf32le,zscale=p=bt709,tonemap=hable:desat=0',
+  'zscale=t=linear:npl=100:p=bt709,format=gbrpf32le,tonemap=hable:desat=0',
   'zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
 ]
 
