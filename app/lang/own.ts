@@ -44,6 +44,7 @@ export const ownTexts = {
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
   'live.avatarMissing': ['Nobody to be seen yet: add a video of a person', '还没有直播形象，请先添加一段人物视频'],
   'live.roomUnread': ['Without the cloud service the events of this room cannot be read', '未连接云服务，无法读取直播间事件'],
+  'live.silent': ['The live server does not answer. If it stays silent, stop the model and start it again', '直播服务没有响应。如果一直如此，请停止模型后重新启动'],
   'live.talkMissing': ['Nothing to say yet: add a first sentence for the avatar', '还没有口播内容，请先为形象添加第一句话'],
   'media.imageCount': ['{count} images', '{count}张图片'],
   'media.play': ['Play', '播放'],

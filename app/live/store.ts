@@ -54,6 +54,8 @@ export const useLiveStore = defineStore('live', () => {
   /** Why the last start or stop failed, or the live has ended. */
   const statusMsg = ref('')
   const liveStatus = ref(readScene(null))
+  /** The server runs but says nothing: what we know of the live may be old. */
+  const isSilent = ref(false)
   const lastEvent = ref<RoomEvent | null>(null)
 
   async function apiRequest(url: string, param: object = {}, option?: { timeout: number }): Promise<Result> {
@@ -80,6 +82,7 @@ export const useLiveStore = defineStore('live', () => {
     if (!available.value) return noteAbsence()
     const { code, data } = await apiRequest('status', {}, { timeout: answerTime }).catch(failed)
     if (own !== look) return
+    isSilent.value = !!code
     if (!code) take(readScene(data?.scenes?.[0]))
     const isChanging = status.value === 'starting' || status.value === 'stopping'
     timer = setTimeout(statusUpdate, isChanging ? pauses.change : pauses.status)
@@ -93,6 +96,7 @@ export const useLiveStore = defineStore('live', () => {
   /** Without its server there is no live. */
   function noteAbsence() {
     liveStatus.value = readScene(null)
+    isSilent.value = false
     if (status.value === 'stopped' || status.value === 'error') return
     const isBroken = server.value?.status === EnumServerStatus.ERROR
     status.value = isBroken ? 'error' : 'stopped'
@@ -220,6 +224,7 @@ export const useLiveStore = defineStore('live', () => {
     status,
     statusMsg,
     liveStatus,
+    isSilent,
     lastEvent,
     ttsProviders,
     configUpdate,
