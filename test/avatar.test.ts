@@ -72,7 +72,7 @@ test('a person in a video says what a sound file holds', async () => {
 
 test('a person says a text with one click, and no speech is made twice when the application is cut off', async () => {
   await openTab('voice')
-  await button('Add').click()
+  await button('Add Voice').click()
   await page.getByPlaceholder('Enter voice name').fill('Calm')
   await choose('Select Model', 'Studio')
   await button('Save').click()

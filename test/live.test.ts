@@ -55,7 +55,8 @@ test('the console leads from nothing to a live whose stream plays', async () => 
 
   await openTab('monitor')
   await button('Add Voice').click()
-  await button('Add').click()
+  await page.getByText('Manage voices used in live streams').waitFor()
+  await button('Add Voice').click()
   await page.getByPlaceholder('Enter voice name').fill('Calm')
   await choose('Select Model', 'Studio')
   await button('Save').click()

@@ -48,7 +48,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await button('Close this dialog').click()
 
   await openTab('voice')
-  await button('Add').click()
+  await button('Add Voice').click()
   await page.getByRole('radio', { name: 'Voice Clone' }).check({ force: true })
   await page.getByPlaceholder('Enter voice name').fill('Polly')
   await choose('Select Model', 'Parrot')
@@ -75,7 +75,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await openTab('voice')
   await button('Delete').click()
   await button('Confirm').click()
-  await page.getByText('No records available').waitFor()
+  await page.getByText('No voice yet, please add one first').waitFor()
   expect(existsSync(tasks[0].modelConfig.promptUrl)).toBe(true)
 })
 
