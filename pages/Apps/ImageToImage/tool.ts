@@ -1,12 +1,12 @@
-import { mdiImageMultipleOutline } from '@mdi/js'
+import { mdiImageFilterNone } from '@mdi/js'
 import ImageSelector from '../../../app/components/media/ImageSelector.vue'
 import { imageToImage as runner } from '../../../app/model/generation'
 import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
 
 export const imageToImage = defineGenerationTool('image', {
   runner,
-  icon: mdiImageMultipleOutline,
-  color: '#9333ea',
+  icon: mdiImageFilterNone,
+  color: '#06b6d4',
   titleKey: 'model.img2img',
   descriptionKey: 'desc.img2img',
   page: {
@@ -26,7 +26,7 @@ export const imageToImage = defineGenerationTool('image', {
   model: {
     name: 'ImageToImageForm',
     functionName: 'imageToImage',
-    icon: mdiImageMultipleOutline,
+    icon: mdiImageFilterNone,
     title: 'app.imageToImageConfig',
     model: 'app.imageToImageModel',
     missing: { server: 'error.pleaseSelectImageToImageModel', start: 'error.imageToImageModelNotStarted' },

@@ -1,12 +1,12 @@
-import { mdiMovieOpenOutline } from '@mdi/js'
+import { mdiVideoImage } from '@mdi/js'
 import ImagesSelector from '../../../app/components/media/ImagesSelector.vue'
 import { imageToVideo as runner } from '../../../app/model/generation'
 import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
 
 export const imageToVideo = defineGenerationTool('video', {
   runner,
-  icon: mdiMovieOpenOutline,
-  color: '#0284c7',
+  icon: mdiVideoImage,
+  color: '#10b981',
   titleKey: 'model.img2video',
   descriptionKey: 'desc.img2video',
   page: {
@@ -27,7 +27,7 @@ export const imageToVideo = defineGenerationTool('video', {
   model: {
     name: 'ImageToVideoForm',
     functionName: 'imageToVideo',
-    icon: mdiMovieOpenOutline,
+    icon: mdiVideoImage,
     title: 'app.imageToVideoConfig',
     model: 'app.imageToVideoModel',
     missing: { server: 'error.pleaseSelectImageToVideoModel', start: 'error.imageToVideoModelNotStarted' },

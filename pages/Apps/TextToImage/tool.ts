@@ -1,11 +1,11 @@
-import { mdiImagePlusOutline } from '@mdi/js'
+import { mdiImageText } from '@mdi/js'
 import { textToImage as runner } from '../../../app/model/generation'
 import { defineGenerationTool, prompt } from '../../../app/tool/generation'
 
 export const textToImage = defineGenerationTool('image', {
   runner,
-  icon: mdiImagePlusOutline,
-  color: '#db2777',
+  icon: mdiImageText,
+  color: '#3b82f6',
   titleKey: 'model.txt2img',
   descriptionKey: 'desc.txt2img',
   page: {
@@ -17,7 +17,7 @@ export const textToImage = defineGenerationTool('image', {
   model: {
     name: 'TextToImageForm',
     functionName: 'textToImage',
-    icon: mdiImagePlusOutline,
+    icon: mdiImageText,
     title: 'app.textToImageConfig',
     model: 'app.textToImageModel',
     missing: { server: 'error.pleaseSelectTextToImageModel', start: 'error.textToImageModelNotStarted' },

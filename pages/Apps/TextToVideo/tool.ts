@@ -1,11 +1,11 @@
-import { mdiMovieOpenPlusOutline } from '@mdi/js'
+import { mdiVideoOutline } from '@mdi/js'
 import { textToVideo as runner } from '../../../app/model/generation'
 import { defineGenerationTool, prompt } from '../../../app/tool/generation'
 
 export const textToVideo = defineGenerationTool('video', {
   runner,
-  icon: mdiMovieOpenPlusOutline,
-  color: '#ea580c',
+  icon: mdiVideoOutline,
+  color: '#8b5cf6',
   titleKey: 'model.txt2video',
   descriptionKey: 'desc.txt2video',
   page: {
@@ -17,7 +17,7 @@ export const textToVideo = defineGenerationTool('video', {
   model: {
     name: 'TextToVideoForm',
     functionName: 'textToVideo',
-    icon: mdiMovieOpenPlusOutline,
+    icon: mdiVideoOutline,
     title: 'app.textToVideoConfig',
     model: 'app.textToVideoModel',
     missing: { server: 'error.pleaseSelectTextToVideoModel', start: 'error.textToVideoModelNotStarted' },
