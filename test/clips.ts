@@ -39,6 +39,8 @@ const recipes: Record<string, string[] | string> = {
   'odd.avi': [...picture('321x181'), ...sound(), '-c:v', 'mpeg4'],
   'film.mov': [...picture('320x180'), ...sound(), '-c:v', 'prores'],
   'no times.mkv': [...picture('320x180'), ...sound(), ...h264],
+  'chapters.txt': ';FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=8\n[CHAPTER]\nTIMEBASE=1/1\nSTART=8\nEND=10\n',
+  'chapters.mp4': ['-i', 'beats.mp4', '-i', 'chapters.txt', ...'-map 0 -map_metadata 1 -c copy'.split(' ')],
   'song.mp3': [...sound(), ...picture('100x100'), ...'-map 0 -map 1 -frames:v 1 -c:v mjpeg'.split(' ')],
   'sound.flac': sound(),
   'voice.wav': sound(10),

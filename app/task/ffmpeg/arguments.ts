@@ -73,10 +73,14 @@ export function toChannels(count: number, from: number): string[] {
   return from === 2 && count === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []
 }
 
+/** For work that moves moments. Chapters would stay at their times, and make the file as long as it was before. */
+export const noChapters = ['-map_chapters', '-1']
+
 /** Plays a video faster or slower, and its sound without changing the pitch. */
 export const atSpeed = (speed: number, media: MediaStreams) => [
   ...videoFilter(...(speed === 1 ? [] : [`setpts=PTS/${speed}`]), ...evenPicture(media)),
   ...soundAtSpeed(speed),
+  ...noChapters,
 ]
 
 export const soundAtSpeed = (speed: number) => audioFilter(...evenSound, ...(speed === 1 ? [] : [tempoChain(speed)]))

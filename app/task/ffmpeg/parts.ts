@@ -1,6 +1,14 @@
 /** Makes one video of parts of another. They are copied where that is possible, and else encoded, but only once. */
 import { Fault } from '../../../contract/fault'
-import { audioFilter, evenPicture, evenSound, playablePicture, playableSound, soundAtSpeed } from './arguments'
+import {
+  audioFilter,
+  evenPicture,
+  evenSound,
+  noChapters,
+  playablePicture,
+  playableSound,
+  soundAtSpeed,
+} from './arguments'
 import { concat } from './convert'
 import { isKeyFrame, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from './probe'
 import { wholeFrames, type Range } from './ranges'
@@ -60,7 +68,7 @@ const span = (video: string, { startMs, endMs }: Range) => [
 ]
 
 const cutSegmentCopy = (video: string, part: Part, watch: Watch) =>
-  makeFile('mp4', [...span(video, part), '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
+  makeFile('mp4', [...span(video, part), ...noChapters, '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
 
 /** Only the sound is still to be encoded for the user: joined as it is, it would have gaps. */
 function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch) {
@@ -71,6 +79,7 @@ function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch
     ...(icon ? ['-ignore_loop', '0', '-i', icon] : []),
     ...['-filter_complex', `${film}${icon ? underIcon(videoFacts(media)) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
     ...soundAtSpeed(speed),
+    ...noChapters,
     ...[...playablePicture, '-c:a', 'alac'],
   ]
   return makeFile('mp4', args, { ...watch, duration: (endMs - startMs) / 1000 / speed })

@@ -2,7 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { pass, defineRunner } from '../defineRunner'
-import { evenPicture, playable } from '../ffmpeg/arguments'
+import { evenPicture, noChapters, playable } from '../ffmpeg/arguments'
 import { joinedSound } from '../ffmpeg/join'
 import { keepVideo } from '../ffmpeg/keep'
 import { probeMedia, videoFacts, videoInfo, type MediaStreams, type VideoProbe } from '../ffmpeg/probe'
@@ -42,8 +42,8 @@ async function videoMergeExecute({ videos, transitionEffect, transitionDuration 
   // All of them are open from the start, and each thread of a decoder keeps frames: twenty videos took 1.6 GB.
   const inputs = videos.flatMap(video => ['-threads', '2', '-i', video])
   const duration = medias.reduce((sum, media) => sum + videoFacts(media).duration, 0)
-  const args = [...inputs, '-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...playable]
-  return makeFile('mp4', args, { ...watch, duration })
+  const made = ['-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...noChapters, ...playable]
+  return makeFile('mp4', [...inputs, ...made], { ...watch, duration })
 }
 
 /** The first video gives its size and rate to all. */

@@ -1,6 +1,6 @@
 /** Shows a picture before or after a video. */
 import { pass, defineRunner } from '../defineRunner'
-import { evenPicture, evenSize, playable } from '../ffmpeg/arguments'
+import { evenPicture, evenSize, noChapters, playable } from '../ffmpeg/arguments'
 import { joinedSound, silence } from '../ffmpeg/join'
 import { probeMedia, videoFacts, videoInfo, type VideoProbe } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -54,7 +54,19 @@ async function videoMergeImageExecute({ video, image, position, duration, ...ask
   // "my%20dog.jpg" would be taken for the name of many pictures.
   const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
   const picture = [...oneFile, '-framerate', String(source.fps), '-i', image]
-  const args = ['-i', video, ...picture, '-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...playable]
+  const args = [
+    '-i',
+    video,
+    ...picture,
+    '-filter_complex',
+    graph.join(';'),
+    '-map',
+    '[v]',
+    '-map',
+    '[a]',
+    ...noChapters,
+    ...playable,
+  ]
   return makeFile('mp4', args, { ...watch, duration: source.duration + duration })
 }
 

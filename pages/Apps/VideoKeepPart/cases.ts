@@ -7,6 +7,7 @@ export const cases: ToolCases = [
   [{ video: 'plain.mp4', action: 'remove' }, 'h264 320x180 + aac, 2 s', marked],
   [{ video: 'silent.mp4', action: 'keep' }, 'h264 320x180, 1 s', { times: [{ startMs: 0, endMs: 1000 }] }],
   [{ video: `"it's" 数字人 & $(x) %d.mp4`, action: 'remove' }, 'h264 320x180 + aac, 2 s', { times: [] }],
+  [{ video: 'chapters.mp4', action: 'keep' }, 'h264 64x36 + aac, 2 s', { times: [{ startMs: 1000, endMs: 3000 }] }],
   [{ video: 'odd.avi', action: 'keep' }, 'h264 322x182 + aac, 1 s', marked],
   [{ video: 'plain.mp4', action: 'keep' }, 'error.noSegmentSelected', { times: [] }],
   [{ video: 'plain.mp4', action: 'remove' }, 'error.noSegmentSelected', { times: [{ startMs: 0, endMs: 2040 }] }],

@@ -3,6 +3,7 @@ import type { ToolCases } from '../../../test/cases'
 export const cases: ToolCases = [
   [{ video: 'upright.mp4', speed: 2 }, 'h264 180x320 + aac, 1 s'],
   [{ video: `"it's" 数字人 & $(x) %d.mp4`, speed: 2 }, 'h264 320x180 + aac, 1 s'],
+  [{ video: 'chapters.mp4', speed: 2 }, 'h264 64x36 + aac, 5 s'],
   [{ video: 'silent.mp4', speed: 2 }, 'h264 320x180, 1 s'],
   [{ video: 'varying.mp4', speed: 2 }, 'h264 320x180 + aac, 1 s'],
   [{ video: 'odd.avi', speed: 2 }, 'h264 322x182 + aac, 1 s'],
