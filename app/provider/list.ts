@@ -44,7 +44,10 @@ export function readProviders(document: Record<string, any>): ModelProvider[] {
     if (!Object.hasOwn(stored, id)) continue
     const { apiKey, apiHost, enabled, models } = recordOf(stored[id])
     Object.assign(data, { apiKey: textOf(apiKey), apiHost: textOf(apiHost), enabled: !!enabled })
-    for (const model of recordsOf(models)) takeModel(data.models, id, model)
+    const list = recordsOf(models)
+    // The user may have added one that was there already. The first counts, as when it is asked.
+    const isFirst = (model: Record<string, any>) => list.find(one => one.id === model.id) === model
+    for (const model of list.filter(isFirst)) takeModel(data.models, id, model)
   }
   return providers
 }

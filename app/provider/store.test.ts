@@ -60,6 +60,15 @@ test('what the user sets up is there after a restart, and no document holds a ke
   expect((await open()).providers.map(({ id }) => id)).not.toContain('a')
 })
 
+test('a model that is added although the list has it already is still offered after a restart', async () => {
+  const first = await open()
+  await first.change('openai', 'data.enabled', true)
+  await first.modelAdd('openai', { id: 'gpt-4o', name: 'Mine', group: 'Own' })
+  await first.init()
+  const offered = (await open()).enabledModels().map(({ id, modelName }) => [id, modelName])
+  expect(offered).toEqual([['openai|gpt-4o', 'Mine']])
+})
+
 test('a change that comes before the first list, or while it is read again, is kept', async () => {
   await (await open()).change('openai', 'data.apiKey', 'first')
   await useModelStore().init()
