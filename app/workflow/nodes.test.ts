@@ -94,6 +94,13 @@ test.each([
   expect(found).toEqual([expect.stringMatching(given[0]), given[1]])
 })
 
+test('a script cannot spoil the record of its run', async () => {
+  const document = drawNode('JsRunner', { code: 'input.me = input; return input.a' }, { Value: { a: 1 } })
+  await createWorkflowEngine(document).result()
+  expect(document.nodes[1].properties).toMatchObject({ runInputs: { Value: { a: 1 } }, runOutputs: { Value: 1 } })
+  expect(() => JSON.stringify(document)).not.toThrow()
+})
+
 test('files are copied and moved to free names, or in place of a file, never of a folder', async () => {
   const put = (type: string, From: string, To: string, overwrite?: boolean) =>
     run(type, { overwrite }, { From: From && place(From), To: To && place(To) })
