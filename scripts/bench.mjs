@@ -286,7 +286,7 @@ const application = () => (running ??= startApplication())
  */
 async function inPage(work, argument) {
   const page = await (await application()).page('index')
-  await page.waitForFunction(() => globalThis.$mapi)
+  await page.waitForFunction(() => globalThis.$mapi && globalThis.__test)
   const call = `(${work})(${JSON.stringify(argument)})`
   return page.evaluate(
     `(async () => { const begin = performance.now(); await ${call}; return performance.now() - begin })()`,
