@@ -48,6 +48,15 @@ test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', 
   expect(await run(biz, withClips(ask, clip), answer)).toBe(expected(result))
 })
 
+test.each([
+  ['AudioNormal', 'normalizationPercentage'],
+  ['VideoBackground', 'videoBorderOpacity'],
+  ['VideoCompress', 'compressionLevel'],
+])('%s runs with 0 %% where the user has set it', (functionName, setting) => {
+  const { complete } = functionCallRegistry.find(({ name }) => name === functionName)!
+  expect(complete({ [setting]: 0 })).toMatchObject({ [setting]: 0 })
+})
+
 test('a node tells what is missing before it submits a task', async () => {
   expect(await run('VideoSpeed', {})).toBe('节点 tool: 执行错误: 参数错误：缺少视频文件')
   expect(await run('VideoSubtitle', {})).toBe('节点 tool: 执行错误: 参数错误：缺少 视频文件, 字幕文件')

@@ -9,7 +9,7 @@ export const audioNormalNode = defineFunctionNode({
   description: 'workflow.audioNormalDesc',
   icon: mdiVolumeHigh,
   inputs: { File: { ask: 'file', accept: ['mp4', 'avi', 'mov', 'mp3', 'wav', 'flac'] } },
-  settings: { normalizationPercentage: 100 },
+  settingsWithZero: { normalizationPercentage: 100 },
   required: { file: 'workflow.errorFileParam' },
   outputs: { File: { from: 'file', accept: ['mp4', 'mp3'] } },
   settingsTitle: 'app.audioNormalSettings',
