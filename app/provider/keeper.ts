@@ -25,14 +25,23 @@ export function createKeeper(current: () => ModelProvider[]) {
   async function read() {
     const document = recordOf(await $mapi.storage.read(name))
     let problem = ''
-    stored = await $mapi.secret.all(kind).catch(error => {
+    const keys: Record<string, string> = await $mapi.secret.all(kind).catch(error => {
       problem = taskErrorMessage(error)
       return {}
     })
     const providers = readProviders(document)
-    onlyInDocument = providers.filter(({ id, data }) => data.apiKey && !stored[id]).map(({ id }) => id)
-    for (const { id, data } of providers) data.apiKey = stored[id] || data.apiKey
-    return { providers, stored: recordOf(recordOf(document.providerData)[buildIn]), problem }
+    const onlyHere = providers.filter(({ id, data }) => data.apiKey && !keys[id]).map(({ id }) => id)
+    for (const { id, data } of providers) data.apiKey = keys[id] || data.apiKey
+    return {
+      providers,
+      stored: recordOf(recordOf(document.providerData)[buildIn]),
+      problem,
+      /** Called as the providers take their place: a key that the current ones lack would be removed. */
+      take() {
+        stored = keys
+        onlyInDocument = onlyHere
+      },
+    }
   }
 
   async function storeKey(id: string, key: string) {

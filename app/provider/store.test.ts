@@ -102,6 +102,24 @@ test('a key from an earlier document moves to the secrets, and stays where it is
   expect(provider(await open(), 'openai').data.apiKey).toBe('sk-old')
 })
 
+test('keys that were locked outlive what the user changes while they are read', async () => {
+  const store = await open()
+  await store.change('openai', 'data.apiKey', 'sk-kept')
+  await store.init()
+  const { all } = $mapi.secret
+  $mapi.secret.all = async () => Promise.reject(new Error('SecretsLocked'))
+  await store.init()
+  expect(provider(store, 'openai').data.apiKey).toBe('')
+  $mapi.secret.all = async kind => {
+    $mapi.secret.all = all
+    const keys = await all(kind)
+    for (const host of ['a', 'b']) void store.change('deepseek', 'data.apiHost', host)
+    return keys
+  }
+  await store.init()
+  expect([provider(store, 'openai').data.apiKey, await all('model')]).toEqual(['sk-kept', { openai: 'sk-kept' }])
+})
+
 test('the account brings models that need no key; what is turned off stays so', async () => {
   const qirnu = { apiUrl: server.url, apiKey: goodKey, quota: 5, models: ['echo', { name: 'poor', rate: 2 }] }
   await $mapi.user.save({ data: { qirnu } })

@@ -45,8 +45,9 @@ export const useModelStore = defineStore('model', () => {
       // What could not be written would be lost here.
       if (!(await keeper.flush())) return
       const before = changes
-      const { providers: list, stored, problem } = await keeper.read()
+      const { providers: list, stored, problem, take } = await keeper.read()
       if (changes !== before) continue
+      take()
       const service = user.data.qirnu
       const hasService = Array.isArray(service?.models)
       providers.value = hasService ? [buildInProvider(service, stored), ...list] : list
