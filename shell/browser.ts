@@ -18,6 +18,8 @@ export interface Browser extends Session {
   session(id: string): Session
   /** Settles when the browser has ended. */
   ended: Promise<void>
+  /** Settles when its helpers have ended, too, which write into its profile a little longer. */
+  gone: Promise<void>
   /** Ends it at once, with all its pages. */
   kill(): void
   /** The last it said on its error output. */
@@ -75,6 +77,7 @@ export function startBrowser(args: string[]): Browser {
       resolve()
     })
   })
+  const gone = new Promise<void>(resolve => child.once('close', () => resolve()))
 
   const pipe = speak(child.stdio[3] as Writable, child.stdio[4] as Readable)
   void ended.then(pipe.close)
@@ -83,6 +86,7 @@ export function startBrowser(args: string[]): Browser {
     pid: child.pid ?? 0,
     session: pipe.session,
     ended,
+    gone,
     kill: () => void child.kill('SIGKILL'),
     complaints: () => complaints.trim(),
   }

@@ -1,4 +1,5 @@
 /** Opens windows in the browser that is on its way, and offers what else a desktop has. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
 import type { Session } from './browser'
@@ -131,6 +132,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
       const force = setTimeout(browser.kill, longestEnd)
       await browser.ended
       clearTimeout(force)
+      await Promise.race([browser.gone, wait(longestEnd)])
       native.end()
     },
   }
