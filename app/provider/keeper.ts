@@ -22,7 +22,11 @@ export function createKeeper(current: () => ModelProvider[]) {
   let isSaved = true
   let told = ''
 
+  const unstored = () => current().filter(({ id, data }) => id !== buildIn && data.apiKey !== (stored[id] ?? ''))
+
   async function read() {
+    // The user has typed them while the secrets were locked.
+    const typed = new Map(unstored().map(({ id, data }) => [id, data.apiKey]))
     const document = recordOf(await $mapi.storage.read(name))
     let problem = ''
     const keys: Record<string, string> = await $mapi.secret.all(kind).catch(error => {
@@ -31,7 +35,7 @@ export function createKeeper(current: () => ModelProvider[]) {
     })
     const providers = readProviders(document)
     const onlyHere = providers.filter(({ id, data }) => data.apiKey && !keys[id]).map(({ id }) => id)
-    for (const { id, data } of providers) data.apiKey = keys[id] || data.apiKey
+    for (const { id, data } of providers) data.apiKey = typed.get(id) ?? (keys[id] || data.apiKey)
     return {
       providers,
       stored: recordOf(recordOf(document.providerData)[buildIn]),
@@ -55,9 +59,8 @@ export function createKeeper(current: () => ModelProvider[]) {
   async function write() {
     isSaved = false
     let problem: unknown
-    const keys = current().filter(({ id, data }) => id !== buildIn && data.apiKey !== (stored[id] ?? ''))
     for (const id of deleted) await storeKey(id, '').catch(error => (problem = error))
-    for (const { id, data } of keys) await storeKey(id, data.apiKey).catch(error => (problem = error))
+    for (const { id, data } of unstored()) await storeKey(id, data.apiKey).catch(error => (problem = error))
     try {
       if (problem && onlyInDocument.length) throw problem
       await $mapi.storage.write(name, documentOf(current()))
@@ -79,6 +82,8 @@ export function createKeeper(current: () => ModelProvider[]) {
     async flush() {
       writeSoon.flush(name)
       await writing
+      // The secrets may be open by now.
+      if (told) await (writing = writing.then(write))
       return isSaved
     },
     /** Its key is removed with the next write. */

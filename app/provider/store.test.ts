@@ -102,6 +102,18 @@ test('a key from an earlier document moves to the secrets, and stays where it is
   expect(provider(await open(), 'openai').data.apiKey).toBe('sk-old')
 })
 
+test('a key that is typed while the secrets are locked stays, and is stored once they are open', async () => {
+  const store = await open()
+  const { set } = $mapi.secret
+  $mapi.secret.set = async () => Promise.reject(new Error('SecretsLocked'))
+  await store.change('openai', 'data.apiKey', 'sk-typed')
+  await store.init()
+  expect(provider(store, 'openai').data.apiKey).toBe('sk-typed')
+  $mapi.secret.set = set
+  await store.init()
+  expect(provider(await open(), 'openai').data.apiKey).toBe('sk-typed')
+})
+
 test('keys that were locked outlive what the user changes while they are read', async () => {
   const store = await open()
   await store.change('openai', 'data.apiKey', 'sk-kept')
