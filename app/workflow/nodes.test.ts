@@ -116,6 +116,8 @@ test('files are copied and moved to free names, or in place of a file, never of 
 
   expect(await put('FileCopy', 'a.mp4', 'inner', true)).toEqual([`复制错误: ${place('inner')} 是文件夹`, {}])
   expect(await put('FileMove', 'gone', 'b')).toEqual([`移动错误: Rename.FileNotFound - ${place('gone')}`, {}])
+  const taken = 'FileAlreadyExists.mp4'
+  expect(await put('FileCopy', taken, 'b')).toEqual([expect.stringContaining(taken), {}])
   expect(await put('FileCopy', '', '')).toEqual(['源文件未配置', {}])
   const names = ['a.mp4', 'inner', 'inner_1', 'x.tar.gz']
   expect(readdirSync(folder).sort()).toEqual(names)

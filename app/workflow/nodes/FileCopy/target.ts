@@ -27,7 +27,7 @@ async function toFreeName(path: string, put: (target: string) => Promise<void>) 
       await put(target)
       return target
     } catch (error) {
-      if (!faultText(error).includes('FileAlreadyExists')) throw error
+      if (!/^(Copy\.)?FileAlreadyExists/.test(faultText(error))) throw error
     }
   }
 }
