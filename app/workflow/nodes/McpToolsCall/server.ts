@@ -4,10 +4,13 @@ import type { NodeField } from '../../document'
 
 export const mcpPresets = [{ label: 'Lumtrace', value: 'http://127.0.0.1:61000/mcp' }]
 
+/** Fails with what the server says went wrong. */
 async function ask(url: string, method: string, params: object) {
   const data = { jsonrpc: '2.0', id: 1, method, params }
   const headers = { 'Content-Type': 'application/json' }
-  return recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data }))
+  const { result, error } = recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data }))
+  if (error) throw new Error(isRecord(error) ? textOf(error.message) || JSON.stringify(error) : textOf(error))
+  return recordOf(result)
 }
 
 export interface McpTool {
@@ -17,9 +20,9 @@ export interface McpTool {
 }
 
 export async function listTools(url: string): Promise<McpTool[]> {
-  const { result } = await ask(url, 'tools/list', {})
-  if (!Array.isArray(recordOf(result).tools)) throw '无效的响应'
-  return recordsOf(result.tools).map(({ name, description, inputSchema }) => ({
+  const { tools } = await ask(url, 'tools/list', {})
+  if (!Array.isArray(tools)) throw '无效的响应'
+  return recordsOf(tools).map(({ name, description, inputSchema }) => ({
     name: textOf(name),
     description: textOf(description),
     inputSchema: recordOf(inputSchema),
@@ -33,11 +36,8 @@ export const mcpToolFields = ({ inputSchema }: McpTool): NodeField[] =>
     type: recordOf(schema).type === 'object' ? 'json' : 'text',
   }))
 
-/** Fails with what the server or the tool says went wrong. */
 export async function callTool(url: string, name: string, args: object) {
-  const { result, error } = await ask(url, 'tools/call', { name, arguments: args })
-  if (error) throw new Error(isRecord(error) ? textOf(error.message) || JSON.stringify(error) : textOf(error))
-  const { content, isError } = recordOf(result)
+  const { content, isError } = await ask(url, 'tools/call', { name, arguments: args })
   const items = listOf(content).map(recordOf)
   const of = (type: string) => items.filter(item => item.type === type)
   return {
