@@ -2,6 +2,7 @@
 import { listOf, recordOf, recordsOf, textOf } from '../../contract/data'
 import { AppConfig } from '../../contract/config'
 import { translate, translateText } from '../lang'
+import { pageTexts } from '../lang/pages'
 import { modelPresets } from './modelPresets'
 import { systemProviders } from './systemProviders'
 import { buildIn, type ModelProvider, type ProviderModel } from './type'
@@ -52,9 +53,16 @@ export function readProviders(document: Record<string, any>): ModelProvider[] {
   return providers
 }
 
+/** Headings of ours are stored in the language of that time. */
+function groupOf(stored: string) {
+  const keys = ['model.embeddingGroup', 'model.freeGroup'] as const
+  const key = keys.find(key => pageTexts[key].some(text => text === stored))
+  return key ? translate(key) : stored
+}
+
 function takeModel(models: ProviderModel[], provider: string, stored: Record<string, any>) {
   const id = textOf(stored.id)
-  const values = { name: textOf(stored.name), group: textOf(stored.group), enabled: !!stored.enabled }
+  const values = { name: textOf(stored.name), group: groupOf(textOf(stored.group)), enabled: !!stored.enabled }
   const known = models.find(model => model.id === id)
   if (known) Object.assign(known, values, stored.caps && { caps: recordOf(stored.caps) })
   else models.push({ id, provider, ...values, type: 'text', caps: recordOf(stored.caps), editable: true })

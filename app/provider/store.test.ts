@@ -69,6 +69,13 @@ test('a model that is added although the list has it already is still offered af
   expect(offered).toEqual([['openai|gpt-4o', 'Mine']])
 })
 
+test('a heading of ours that was stored in another language follows the page', async () => {
+  const models = ['Embedding Models', 'Own'].map(group => ({ id: group, group }))
+  await $mapi.storage.write('models', { providerData: { o3: { models } } })
+  const { data } = provider(await open(), 'o3')
+  expect(data.models.slice(-2).map(({ group }) => group)).toEqual(['嵌入模型', 'Own'])
+})
+
 test('a change that comes before the first list, or while it is read again, is kept', async () => {
   await (await open()).change('openai', 'data.apiKey', 'first')
   await useModelStore().init()
