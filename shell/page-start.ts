@@ -25,6 +25,8 @@ export function connectPage(start: PageStart | null): Ask | null {
   if (!start || window !== window.top || location.protocol !== 'file:') return null
   const socket = new WebSocket(start.address)
   const connected = new Promise<void>(resolve => (socket.onopen = () => resolve()))
+  // The browser may lose its connections. Whatever the page waits for would never come.
+  void connected.then(() => (socket.onclose = () => location.reload()))
   const say = (saying: Saying) => {
     const text = JSON.stringify(saying)
     void connected.then(() => socket.send(text))

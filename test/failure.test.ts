@@ -1,4 +1,5 @@
 /** The real application where it cannot work, which it says, and where a part of it is killed. */
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -41,6 +42,18 @@ test('when the browser dies, the application ends as a failure', async () => {
   await devTools.send('Browser.crash').catch(() => {})
   expect(await ended).toEqual([1, null])
   expect(application.output()).toContain('The browser or its display has ended')
+})
+
+test('when the browser loses its connections, the page begins anew', async () => {
+  const application = await startApplication()
+  const page = await application.page('index')
+  await page.getByText('欢迎使用').waitFor()
+  const loaded = page.waitForEvent('load')
+  const search = ['-f', `NetworkService.*${application.userData}`]
+  process.kill(Number(spawnSync('pgrep', search, { encoding: 'utf8' }).stdout), 'SIGKILL')
+  await loaded
+  expect(await page.evaluate(() => $mapi.file.exists('/'))).toBe(true)
+  await application.stop()
 })
 
 test('a host that is killed takes the browser along, and starts again', async () => {
