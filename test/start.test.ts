@@ -52,6 +52,7 @@ beforeEach(async () => {
   if (seen === large) await page.evaluate(() => $mapi.app.windowMax('main'))
   else await page.evaluate(() => $mapi.app.windowSetSize('main', 1200, 700))
   await expect.poll(geometries).toEqual([normal])
+  await page.waitForFunction('innerWidth === 1200')
 })
 
 afterAll(async () => {
@@ -115,6 +116,7 @@ test('the mouse resizes the window by its edge, and drags a maximised one off in
 
   await page.evaluate(() => $mapi.app.windowMax('main'))
   await expect.poll(geometries).toEqual([large])
+  await page.waitForFunction('innerWidth === 1440')
   display.mouse(720, 10, 'press')
   display.mouse(720, 110)
   await expect.poll(geometries).toEqual([normal])
