@@ -1,9 +1,8 @@
 import './httpapi/fixture'
-import { once } from 'node:events'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { AppConfig } from '../contract/config'
+import { serve } from '../test/serve'
 import { ask } from './channels'
 import { secrets } from './secret'
 import { storage } from './storage'
@@ -15,16 +14,15 @@ afterEach(() => {
 })
 
 /** Answers the server's address, and what its requests were. */
-async function serve(respond: (response: ServerResponse, request: IncomingMessage) => void) {
+async function listen(respond: (response: ServerResponse, request: IncomingMessage) => void) {
   const requests: { url?: string; token?: unknown; body: string }[] = []
-  const server = createServer(async (request, response) => {
+  const { url: address, stop } = await serve(async (request, response) => {
     const body = (await request.setEncoding('utf8').toArray()).join('')
     requests.push({ url: request.url, token: request.headers['api-token'], body })
     respond(response, request)
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  onTestFinished(() => void server.close())
-  return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, requests }
+  })
+  onTestFinished(stop)
+  return { address, requests }
 }
 
 const signIn = () => UserService.save({ apiToken: 'secret', user: { id: 1, name: 'A', avatar: '', deviceCode: '' } })
@@ -43,7 +41,7 @@ test.each([
   [200, 'no JSON', 'ResponseError'],
   [200, '{"msg":"no code"}', 'ResponseError'],
 ])('status %i with %s is tried again, then fails', async (status, body, failure) => {
-  const { address, requests } = await serve(response => response.writeHead(status).end(body))
+  const { address, requests } = await listen(response => response.writeHead(status).end(body))
   AppConfig.apiBaseUrl = address
   const option = { retry: 2, retryInterval: 0 }
   await expect(CloudApiClient.post('server/all', { a: 1 }, option)).rejects.toThrow(failure)
@@ -51,8 +49,8 @@ test.each([
 })
 
 test('the token goes to the cloud alone, not to another host that is named or redirected to', async () => {
-  const other = await serve(response => response.end('{"code":0,"msg":"ok"}'))
-  const cloud = await serve((response, { url }) =>
+  const other = await listen(response => response.end('{"code":0,"msg":"ok"}'))
+  const cloud = await listen((response, { url }) =>
     url === '/moved' ? response.writeHead(307, { location: other.address }).end() : response.end('{"code":0}'),
   )
   AppConfig.apiBaseUrl = `${cloud.address}/api`
@@ -68,7 +66,7 @@ test('the token goes to the cloud alone, not to another host that is named or re
 })
 
 test('a refused token signs the account out, any other refusal does not', async () => {
-  const { address } = await serve((response, { url }) => response.end(`{"code":${url?.slice(1)},"msg":"refused"}`))
+  const { address } = await listen((response, { url }) => response.end(`{"code":${url?.slice(1)},"msg":"refused"}`))
   AppConfig.apiBaseUrl = address
   signIn()
   await expect(CloudApiClient.post('7', {})).rejects.toThrow('refused')

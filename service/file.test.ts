@@ -1,11 +1,10 @@
 import { appendFileSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { serve } from '../test/serve'
 import { createFileService, type FileService, type TextLine } from './file'
 
 const awkward = ['a b', `it's "quoted"`, '$(touch x)', '#1 100%25', '中文名字', '🎬 clip', '-rf']
@@ -151,7 +150,7 @@ test('a followed text gives its last lines, then each new one once it is complet
 })
 
 test('a download replaces the old file only when it is whole', async () => {
-  const server = createServer((request, response) => {
+  const { url: address, stop } = await serve((request, response) => {
     if (request.url === '/missing') return response.writeHead(404).end()
     if (request.url === '/broken') {
       response.writeHead(200, { 'content-length': 10 }).write('half')
@@ -160,8 +159,6 @@ test('a download replaces the old file only when it is whole', async () => {
     if (request.url === '/unmeasured') return void response.write(request.headers['user-agent'], () => response.end())
     response.writeHead(200, { 'content-length': 5 }).end('whole')
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const path = place('downloaded')
   await file.write(path, 'old')
   for (const name of ['missing', 'broken']) {
@@ -177,7 +174,7 @@ test('a download replaces the old file only when it is whole', async () => {
   expect(shares.at(-1)).toEqual([1, 5])
   expect(await file.read(await file.download(`${address}/unmeasured`, path, { progress }))).toBe('Velmora/test')
   expect(shares.at(-1)).toEqual([1, 5])
-  server.close()
+  stop()
   await expect(file.download(address, path)).rejects.toThrow(/ECONNREFUSED|other side closed/)
 })
 

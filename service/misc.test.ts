@@ -1,11 +1,11 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:http'
-import type { AddressInfo, LookupFunction } from 'node:net'
+import type { LookupFunction } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Agent } from 'undici'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ZipFile } from 'yazl'
+import { serve } from '../test/serve'
 import { write } from './file/content'
 import { listAll } from './file/folder'
 import { send } from './http'
@@ -89,14 +89,12 @@ test('a damaged archive fails and leaves the old file', async () => {
 })
 
 test('a request answers JSON, text or bytes, and fails on every status but 200', async () => {
-  const server = createServer(async (request, response) => {
+  const { url: address, stop } = await serve(async (request, response) => {
     const body = (await request.toArray()).join('')
     const { 'content-type': type, authorization } = request.headers
     response.writeHead(Number(request.url?.slice(1)))
     response.end(JSON.stringify({ method: request.method, type, authorization, body }))
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const post = { url: `${address}/200`, method: 'POST', headers: { Authorization: 'me' }, data: { a: '中' } }
   const answer = { method: 'POST', type: 'application/json', authorization: 'me', body: '{"a":"中"}' }
   expect(await MiscService.request(post)).toEqual(answer)
@@ -104,7 +102,7 @@ test('a request answers JSON, text or bytes, and fails on every status but 200',
   const bytes = await MiscService.request({ url: post.url, responseType: 'arraybuffer' })
   expect(JSON.parse(new TextDecoder().decode(bytes)).method).toBe('GET')
   await expect(MiscService.request({ url: `${address}/201` })).rejects.toThrow('Request failed with status code 201')
-  server.close()
+  stop()
 })
 
 test('a name with two addresses says why neither answers', async () => {

@@ -1,10 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
+import { serve } from '../test/serve'
 import { openDesktop } from './desktop'
 import { launchBrowser } from './launch'
 import type { Desktop } from './types'
@@ -12,7 +11,7 @@ import type { Desktop } from './types'
 const folder = mkdtempSync(join(tmpdir(), 'velmora-shell-'))
 const page = join(folder, 'page.html')
 /** A server of the web, which lets nobody read it from elsewhere, and whose page looks for the way to the host. */
-const server = createServer((request, response) => {
+const { url: web, stop } = await serve((request, response) => {
   if (request.url === '/data') return response.end('data')
   response.setHeader('content-type', 'text/html')
   response.end('<script>parent.postMessage(typeof velmoraLink, "*")</script>')
@@ -22,13 +21,10 @@ const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
   if (channel === 'text') return '"'.repeat(Number(number))
   throw new Error(`No ${channel}`)
 })
-let web: string
 let screen: Awaited<ReturnType<typeof virtualScreen>>
 let desktop: Desktop
 
 beforeAll(async () => {
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  web = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   writeFileSync(
     page,
     `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
@@ -59,7 +55,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await desktop?.quit()
   screen?.end()
-  server.close()
+  stop()
   rmSync(folder, { recursive: true, force: true })
 })
 

@@ -1,6 +1,6 @@
 /** For tests: a model server on another machine, which keeps what it is sent and answers as the test wants. */
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { serve } from './serve'
 
 export type Answer = (body: any, response: ServerResponse) => unknown
 
@@ -28,25 +28,20 @@ export async function startRemote(config: object = {}) {
     query: () => ({ status: 'success', logs: base64(marker(task().id, { url: 'out/a.wav' })) }),
     cancel: () => ({}),
   }
-  const server = createServer(async (request, response) => {
+  const server = await serve(async (request, response) => {
     const name = request.url!.slice(1)
     asked.push(name)
     const answer = answers[name]
     if (!answer) return void response.end(`file ${name}`)
     const given = await answer(await bodyOf(request), response)
     if (given !== undefined) response.end(typeof given === 'string' ? given : JSON.stringify({ code: 0, data: given }))
-  }).listen(0, '127.0.0.1')
-  await new Promise(ready => server.once('listening', ready))
+  })
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    ...server,
     asked,
     files,
     task,
     answers,
     say: (status: string, text = '') => ({ status, logs: base64(text) }),
-    stop: () => {
-      server.closeAllConnections()
-      server.close()
-    },
   }
 }

@@ -1,7 +1,7 @@
 /** For tests: the maker's site with its cloud, and the storage services that it uses. */
 import { createHash } from 'node:crypto'
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { serve } from './serve'
 
 export type Answer = (body: any, request: IncomingMessage, response: ServerResponse) => unknown
 
@@ -10,7 +10,7 @@ export async function startSite() {
   const asked: [path: string, body: any][] = []
   const files: Record<string, string> = {}
   const answers: Record<string, Answer> = {}
-  const server = createServer(async (request, response) => {
+  const server = await serve(async (request, response) => {
     const { pathname } = new URL(request.url!, 'http://site')
     const text = Buffer.concat(await request.toArray()).toString()
     const answer = answers[pathname]
@@ -21,7 +21,7 @@ export async function startSite() {
     if (response.writableEnded || given === undefined) return
     if (typeof given === 'string') response.setHeader('Content-Type', 'text/html; charset=utf-8').end(given)
     else response.end(JSON.stringify({ code: 0, msg: 'ok', data: given, ...('code' in (given as object) && given) }))
-  }).listen(0, '127.0.0.1')
+  })
 
   /** As little of the three storage services as their clients need for a small file. */
   function store(request: IncomingMessage, response: ServerResponse, text: string) {
@@ -42,15 +42,5 @@ export async function startSite() {
     response.end(JSON.stringify({ uploadId: 'u', etag: md5, md5, key }))
   }
 
-  await new Promise(ready => server.once('listening', ready))
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    asked,
-    files,
-    answers,
-    stop() {
-      server.closeAllConnections()
-      server.close()
-    },
-  }
+  return { ...server, asked, files, answers }
 }

@@ -1,6 +1,5 @@
 /** For tests: a server that offers tools to models, in JSON-RPC over HTTP. */
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { serve } from './serve'
 
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
 
@@ -33,7 +32,7 @@ const properties = (takes: Record<string, string>) =>
   Object.fromEntries(Object.entries(takes).map(([name, type]) => [name, { type }]))
 
 export async function startToolServer() {
-  const server = createServer(async (request, response) => {
+  const server = await serve(async (request, response) => {
     const { id, method, params } = JSON.parse(Buffer.concat(await request.toArray()).toString())
     const say = (answer: object) =>
       response.setHeader('Content-Type', 'application/json').end(JSON.stringify({ jsonrpc: '2.0', id, ...answer }))
@@ -49,13 +48,6 @@ export async function startToolServer() {
     if (!tool) return say({ error: { code: -32602, message: `Unknown tool: ${params.name}` } })
     const result = tool.answer(params.arguments)
     if (result) say({ result })
-  }).listen(0, '127.0.0.1')
-  await new Promise(ready => server.once('listening', ready))
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
-    stop() {
-      server.closeAllConnections()
-      server.close()
-    },
-  }
+  })
+  return { ...server, url: `${server.url}/mcp` }
 }

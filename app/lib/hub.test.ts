@@ -1,9 +1,8 @@
 import { dataRoot } from '../../test/mapi'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { serve } from '../../test/serve'
 import { DataStorageService } from './dataStorage'
 import { hubSaveOneFile, hubSaveResultFiles } from './hub'
 
@@ -27,12 +26,10 @@ test.each<[string, definitions: { name: string; type: any }[] | null, saved: obj
 })
 
 test('a result on the web is fetched; without it its address stays', async () => {
-  const server = createServer(({ url }, response) =>
+  const { url: address, stop } = await serve(({ url }, response) =>
     response.writeHead(url === '/a.wav?b=c.exe' ? 200 : 404).end('web'),
   )
-  onTestFinished(() => void server.close())
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  onTestFinished(stop)
   const saved = await hubSaveOneFile(`${address}/a.wav?b=c.exe`)
   expect([saved, readFileSync(saved, 'utf8')]).toEqual([inHub, 'web'])
   expect(await hubSaveOneFile(`${address}/none.wav`)).toBe(`${address}/none.wav`)

@@ -1,14 +1,13 @@
 /** For the tests: the HTTP API on a port of its own, and a client that knows its token. */
 import './fixture'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterAll } from 'vitest'
+import { serve } from '../../test/serve'
 import { createHttpApiApp } from './listener'
 
-const listener = createServer(createHttpApiApp(0, 'secret', false)).listen(0, '127.0.0.1')
-afterAll(() => void listener.close())
+const { url, stop } = await serve(createHttpApiApp(0, 'secret', false))
+afterAll(stop)
 
-export const address = (path: string) => `http://127.0.0.1:${(listener.address() as AddressInfo).port}/api/${path}`
+export const address = (path: string) => `${url}/api/${path}`
 export const headers = { 'api-token': 'secret' }
 
 /** A form is sent as such, anything else as JSON. Answers the data, or the status and text of a refusal. */

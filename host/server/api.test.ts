@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { delimiter } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { eventually } from '../../test/eventually'
+import { serve } from '../../test/serve'
 import { ServerApi } from './api'
 import { heard, inRoot, logOf, packageInRepo } from './fixture'
 import { createOutputReader } from './launcher'
@@ -12,15 +11,15 @@ import { getModule } from './registry'
 /** Answers each request with the next of these, a status and a body; keeps what was asked. */
 const answers: [status: number, body: string][] = []
 const asked: string[] = []
-const server = createServer(async (request, response) => {
+const server = await serve(async (request, response) => {
   let body = ''
   for await (const chunk of request) body += chunk
   asked.push(`${request.method} ${request.url} ${body}`)
   const [status, text] = answers.shift()!
   response.writeHead(status).end(text)
-}).listen(0, '127.0.0.1')
-afterAll(() => void server.close())
-const url = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+})
+afterAll(server.stop)
+const url = `${server.url}/`
 
 const base64 = (value: unknown) => ServerApi.base64Encode(typeof value === 'string' ? value : JSON.stringify(value))
 const marker = (id: string, result: object) => `VelmoraRunResult[${id}][${base64(result)}]`
@@ -28,15 +27,15 @@ const marker = (id: string, result: object) => `VelmoraRunResult[${id}][${base64
 test('a request answers what the server says and repeats what failed', async () => {
   const { request, requestPostSuccess, requestUrlFileToLocal } = ServerApi
   answers.push([500, '{"code":3,"msg":"full"}'], [502, '<html>'], [502, '<html>'], [200, '{"code":3,"msg":"full"}'])
-  expect(await request(url(), { a: 1, b: 'x' })).toEqual({ code: 3, msg: 'full' })
+  expect(await request(url, { a: 1, b: 'x' })).toEqual({ code: 3, msg: 'full' })
   const again = { retry: 1, retryInterval: 0, method: 'POST' }
-  expect(await request(url(), { a: 1 }, again)).toEqual({ code: -1, msg: 'ResponseError: <html>' })
-  await expect(requestPostSuccess(url(), {})).rejects.toThrow('full')
+  expect(await request(url, { a: 1 }, again)).toEqual({ code: -1, msg: 'ResponseError: <html>' })
+  await expect(requestPostSuccess(url, {})).rejects.toThrow('full')
   expect(asked.splice(0)).toEqual(['GET /?a=1&b=x& ', 'POST / {"a":1}', 'POST / {"a":1}', 'POST / {}'])
 
   answers.push([404, 'not found'], [200, 'sound'])
-  await expect(requestUrlFileToLocal(url(), inRoot('file'))).rejects.toThrow('Status: 404')
-  await requestUrlFileToLocal(url(), inRoot('file'))
+  await expect(requestUrlFileToLocal(url, inRoot('file'))).rejects.toThrow('Status: 404')
+  await requestUrlFileToLocal(url, inRoot('file'))
   expect(readFileSync(inRoot('file'), 'utf8')).toBe('sound')
 })
 
@@ -44,7 +43,7 @@ test('a streamed answer is read until its end mark', async () => {
   const heard: string[] = []
   const listen = { onMessage: (text: string) => heard.push(text), onEnd: () => heard.push('END') }
   answers.push([200, `data: ${base64('你好')}\r\n: note\ndata: [END]\ndata: ${base64('late')}\n`])
-  await ServerApi.requestEventSource(url(), { a: 1 }, listen)
+  await ServerApi.requestEventSource(url, { a: 1 }, listen)
   expect(heard).toEqual(['你好', 'END'])
 })
 
@@ -53,7 +52,7 @@ test('a task of a package with its own HTTP server is followed to its end', asyn
   const hurry = (run: () => void, time?: number) => real(run, time === 5000 ? 1 : time)
   const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
   const info = packageInRepo('test/packages/resident')
-  const module = Object.assign(await getModule(info), { url: url() })
+  const module = Object.assign(await getModule(info), { url })
   const say = (status: string, logs: string) =>
     answers.push([200, JSON.stringify({ code: 0, data: { status, logs: base64(logs) } })])
   const task = { id: 'SoundTts_5', modelConfig: {} }

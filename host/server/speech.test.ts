@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
-import { createServer, type IncomingHttpHeaders } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingHttpHeaders } from 'node:http'
 import { afterAll, expect, test } from 'vitest'
 import type { ApiVoiceConfig } from '../../contract/speech-vendor'
+import { serve } from '../../test/serve'
 import { ask } from '../channels'
 import './channels'
 import { serverInfo } from './fixture'
@@ -10,16 +10,13 @@ import { serverInfo } from './fixture'
 /** Stands in for the vendors, and for where one of them keeps its sounds. */
 const asked: { url: string; headers: IncomingHttpHeaders; body: any }[] = []
 let answer: [status: number, body: string] = [200, '']
-const vendor = createServer(async (request, response) => {
+const { url, stop } = await serve(async (request, response) => {
   const body = Buffer.concat(await request.toArray()).toString()
   asked.push({ url: request.url!, headers: request.headers, body: body && JSON.parse(body) })
   const [status, text] = request.method === 'GET' ? [200, 'sound'] : answer
   response.writeHead(status).end(text)
-}).listen(0, '127.0.0.1')
-await new Promise(ready => vendor.once('listening', ready))
-afterAll(() => void vendor.close())
-const { port } = vendor.address() as AddressInfo
-const url = `http://127.0.0.1:${port}`
+})
+afterAll(stop)
 process.env.VELMORA_VOLCENGINE_URL = process.env.VELMORA_DASHSCOPE_URL = url
 
 const base64 = (text: string) => Buffer.from(text).toString('base64')
