@@ -1,22 +1,14 @@
 /** Plain values: merged, read by a path, and walked through for their texts. */
-import { isRecord } from '../lib/object'
+import { isRecord, mergeDeep } from '../lib/object'
 
 /** Names come from users, models and files: without a prototype "__proto__" is a name like any other. */
 const emptyObject = (): Record<string, any> => Object.create(null)
 
 /** Lays the source over the target at every depth. Lists are replaced whole. */
-export function deepMergeInto(target: Record<string, any>, source: Record<string, any>) {
-  for (const [key, value] of Object.entries(source)) {
-    if (!isRecord(value)) target[key] = value
-    else deepMergeInto((target[key] = isRecord(target[key]) ? target[key] : emptyObject()), value)
-  }
-}
+export const deepMergeInto = (target: Record<string, any>, source: Record<string, any>): Record<string, any> =>
+  Object.assign(target, mergeDeep(target, source))
 
-export function mergeAll(sources: Record<string, any>[]) {
-  const target = emptyObject()
-  for (const source of sources) deepMergeInto(target, source)
-  return target
-}
+export const mergeAll = (sources: Record<string, any>[]) => sources.reduce(deepMergeInto, emptyObject())
 
 /** "a.b" sets b within a. Any other key is set as it stands. */
 export function setDottedOneLevel(target: Record<string, any>, entries: Record<string, any>) {
