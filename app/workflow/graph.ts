@@ -17,7 +17,7 @@ import {
 import { autoLayoutNodes, lacksPlaces } from './layout'
 import { rewriteNodeReferences } from './reference'
 import { schedulerRegistry } from './schedulers'
-import { buildReverseAdjacency, walk } from './walk'
+import { buildAdjacency, buildReverseAdjacency, walk } from './walk'
 
 export interface Graph {
   status: WorkflowDocument['status']
@@ -181,23 +181,15 @@ export function renameReferences({ type, properties }: WorkflowNode, old: string
     if (row.name?.startsWith(`${old}.`)) row.name = title + row.name.slice(old.length)
 }
 
-/** Depth first. The node itself is among them only when the way leads back to it. */
-export function getDescendantIds({ edges }: Graph, nodeId: string): string[] {
-  const found = new Set<string>()
-  const follow = (id: string) => {
-    for (const { sourceNodeId, targetNodeId } of edges.values()) {
-      if (sourceNodeId !== id || found.has(targetNodeId)) continue
-      found.add(targetNodeId)
-      follow(targetNodeId)
-    }
-  }
-  follow(nodeId)
-  return [...found]
+/** All behind the node, the nearest first. */
+export function getDescendantIds({ nodes, edges }: Graph, nodeId: string) {
+  const [, ...found] = walk(nodeId, buildAdjacency({ nodes: nodes.values(), edges: edges.values() })).keys()
+  return found
 }
 
 /** Makes the node and all behind it look as if they had never run. `runData` tells of a task that can still be used. */
 export function resetNodeRunState(graph: Graph, nodeId: string, { clearRunData = false } = {}) {
-  for (const id of new Set([nodeId, ...getDescendantIds(graph, nodeId)])) {
+  for (const id of [nodeId, ...getDescendantIds(graph, nodeId)]) {
     const state = { status: 'idle', statusMsg: '', runInputs: {}, runOutputs: {} } as const
     mergeNodeProperties(graph, id, { ...state, ...(clearRunData && { runData: {} }) })
   }
