@@ -1,6 +1,7 @@
 /** A run as a task of the queue: the engine does the work, the run's row keeps how far it has come. */
 import { Fault, faultText } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
+import { createTurns } from '../lib/turn'
 import type { TaskKind } from '../task/runtime'
 import { completeDocument } from './document'
 import { cancelText, createWorkflowEngine } from './engine'
@@ -40,14 +41,13 @@ export async function endRuns(isMeant: (run: WorkflowLogRecord) => boolean) {
 
 const saveInterval = 1000
 
-/** Writes come one after another, and as a rule once a second. */
-function createWriter(write: () => Promise<unknown>) {
+/** Writes as a rule once a second. */
+function createWriter(run: WorkflowLogRecord) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  let last: Promise<unknown> = Promise.resolve()
-  async function now() {
+  function now() {
     clearTimeout(timer)
     timer = undefined
-    await (last = last.catch(() => {}).then(write))
+    return saveRun(run)
   }
   const logError = (error: unknown) => void $mapi.log.error('Workflow.Save.Error', faultText(error))
   return { now, soon: () => void (timer ??= setTimeout(() => now().catch(logError), saveInterval)) }
@@ -84,7 +84,7 @@ export const workflowRun: TaskKind = {
 
 async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: WorkflowRunParams, signal: AbortSignal) {
   const { id } = run
-  const writer = createWriter(() => saveRun(run))
+  const writer = createWriter(run)
   const engine = createWorkflowEngine(completeDocument(run.data), {
     isContinue,
     stopNodeId,
@@ -105,12 +105,15 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
   await ended.finally(() => runningWorkflowEngines.delete(id))
 }
 
-async function saveRun(run: WorkflowLogRecord) {
-  const { id, pauseByType, pauseById, data, status, statusMsg, startTime, endTime } = run
-  const state = { pauseByType: pauseByType || '', pauseById: String(pauseById || ''), status, statusMsg }
-  await WorkflowLogService.update(id, { ...state, data, startTime, endTime })
-  await WorkflowService.showRun(run)
-}
+const inTurn = createTurns<number>()
+
+const saveRun = (run: WorkflowLogRecord) =>
+  inTurn(run.id, async () => {
+    const { id, pauseByType, pauseById, data, status, statusMsg, startTime, endTime } = run
+    const state = { pauseByType: pauseByType || '', pauseById: String(pauseById || ''), status, statusMsg }
+    await WorkflowLogService.update(id, { ...state, data, startTime, endTime })
+    await WorkflowService.showRun(run)
+  })
 
 /** Tells the listeners what the engine tells, and keeps the run's record up to date. */
 function keepRecord(run: WorkflowLogRecord, save: () => void): WorkflowListener {
