@@ -14,8 +14,6 @@ interface RunningEngine {
   cancel(): void
   /** As it stands now; the row follows within a second. */
   run: WorkflowLogRecord
-  /** The engine has come to its end, which is being written down. */
-  readonly isOver: boolean
   /** Kept once the row shows how the run has ended. */
   ended: Promise<unknown>
 }
@@ -94,14 +92,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
   })
   if (signal.aborted) engine.cancel()
   const ended = engine.result().then(writer.now, error => writer.now().finally(() => failRun(run, faultText(error))))
-  runningWorkflowEngines.set(id, {
-    cancel: engine.cancel,
-    run,
-    get isOver() {
-      return run.endTime > 0
-    },
-    ended,
-  })
+  runningWorkflowEngines.set(id, { cancel: engine.cancel, run, ended })
   await ended.finally(() => runningWorkflowEngines.delete(id))
 }
 

@@ -35,7 +35,8 @@ export const useWorkflowStore = defineStore('workflow', () => {
 
   async function goOn({ id, data }: Pick<WorkflowLogRecord, 'id' | 'data'>, options: WorkflowRunParams = {}) {
     const engine = runningWorkflowEngines.get(id)
-    if (engine && !engine.isOver) throw new Fault('工作流正在执行中，请等待完成')
+    if (engine?.run.endTime === 0) throw new Fault('工作流正在执行中，请等待完成')
+    // How it has ended is still being written down.
     await engine?.ended
     await WorkflowLogService.update(id, { data, status: 'idle', startTime: Date.now(), endTime: 0 })
     return dispatch(id, { ...options, isContinue: true })
