@@ -1,6 +1,6 @@
 /** What the avatar knows: what it says and shows by itself, and what it answers. */
-import { translate, type TextKey } from '../lang'
 import type { DataStorageRecord } from '../lib/dataStorage'
+import { labels } from './labels'
 
 export type KnowledgeType = 'flowTalk' | 'user' | 'system' | 'flowVideo'
 export type RoomEventType = 'Enter' | 'Like' | 'Comment'
@@ -22,15 +22,6 @@ export interface KnowledgeContent {
 }
 
 export type KnowledgeRecord = DataStorageRecord & { content: KnowledgeContent }
-
-const labels = <Value extends string>(texts: Record<Value, TextKey>) => {
-  const all = Object.entries(texts) as [Value, TextKey][]
-  return {
-    options: () => all.map(([value, text]) => ({ value, label: translate(text) })),
-    /** A value that is not known is its own label. */
-    labelOf: (value: string) => (Object.hasOwn(texts, value) ? translate(texts[value as Value]) : value),
-  }
-}
 
 export const knowledgeTypes = labels<KnowledgeType>({
   flowTalk: 'video.loopBroadcast',
