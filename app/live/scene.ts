@@ -8,13 +8,16 @@ import { LiveAvatarService } from './library'
 /** There is one scene. */
 export const sceneId = 'live'
 
-const talksOf = ({ content: { reply, replies } }: KnowledgeRecord) => [
-  { value: reply },
-  ...(replies ?? []).map(({ value }) => ({ value })),
-]
+/** What is said at a time, and the video that is shown with it. */
+const talk = (kind: string, { id, title, content: { reply, replies, url } }: KnowledgeRecord) => ({
+  id: `${kind}${id}`,
+  title,
+  talks: [{ value: reply }, ...(replies ?? []).map(({ value }) => ({ value }))],
+  video: url,
+})
 
 /** Throws the text that tells the user what is missing. */
-export async function buildData({ mode, avatar, video }: LiveConfig) {
+async function buildData({ mode, avatar, video }: LiveConfig) {
   const avatars = []
   if (mode === 'avatar') {
     const chosen = await LiveAvatarService.get(avatar.avatarId)
@@ -33,26 +36,9 @@ export async function buildData({ mode, avatar, video }: LiveConfig) {
     flowVideos: video.enable
       ? loop('flowVideo').map(({ id, title, content: { url } }) => ({ id: `FlowVideo${id}`, title, video: url }))
       : [],
-    flowTalks: loop('flowTalk').map(record => ({
-      id: `FlowTalk${record.id}`,
-      title: record.title,
-      talks: talksOf(record),
-      video: record.content.url,
-    })),
-    users: enabled('user').map(record => ({
-      id: `User${record.id}`,
-      title: record.title,
-      talks: talksOf(record),
-      keywords: record.content.keywords,
-      video: record.content.url,
-    })),
-    systems: enabled('system').map(record => ({
-      id: `System${record.id}`,
-      title: record.title,
-      talks: talksOf(record),
-      systemType: record.content.systemType,
-      video: record.content.url,
-    })),
+    flowTalks: loop('flowTalk').map(record => talk('FlowTalk', record)),
+    users: enabled('user').map(record => ({ ...talk('User', record), keywords: record.content.keywords })),
+    systems: enabled('system').map(record => ({ ...talk('System', record), systemType: record.content.systemType })),
   }
 }
 
