@@ -30,9 +30,9 @@ export const pauses = {
 /** Seconds that an answer may take which nobody asked for with a click. */
 const answerTime = 10
 
-export type LiveState = 'stopped' | 'starting' | 'running' | 'stopping' | 'error'
+type LiveState = 'stopped' | 'starting' | 'running' | 'stopping' | 'error'
 
-export interface RoomEvent {
+interface RoomEvent {
   type: string
   data: Record<string, unknown>
 }
@@ -189,12 +189,11 @@ export const useLiveStore = defineStore('live', () => {
 
   function onRoomEvent({ type, data }: RoomEvent) {
     lastEvent.value = { type, data }
-    DataStorageService.add('LiveEvent', { title: type, content: data }).catch(error =>
-      $mapi.log.error('Live.Event.Error', faultText(error)),
-    )
+    const note = (error: unknown) => $mapi.log.error('Live.Event.Error', faultText(error))
+    DataStorageService.add('LiveEvent', { title: type, content: data }).catch(note)
     if (!Object.hasOwn(forwarded, type)) return
     const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
-    void apiRequest('scene/event', { sceneId, type, data: told }, { timeout: answerTime }).catch(() => {})
+    void apiRequest('scene/event', { sceneId, type, data: told }, { timeout: answerTime }).catch(note)
   }
   __page.onBroadcast('MonitorEvent', onRoomEvent)
 
