@@ -17,7 +17,7 @@ export async function readBlackWords() {
     .filter(Boolean)
 }
 
-export interface Occurrence {
+interface Occurrence {
   word: string
   index: number
 }

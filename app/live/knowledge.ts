@@ -3,7 +3,7 @@ import type { DataStorageRecord } from '../lib/dataStorage'
 import { labels } from './labels'
 
 export type KnowledgeType = 'flowTalk' | 'user' | 'system' | 'flowVideo'
-export type RoomEventType = 'Enter' | 'Like' | 'Comment'
+type RoomEventType = 'Enter' | 'Like' | 'Comment'
 
 export interface KnowledgeContent {
   /** Only then the avatar uses it. */

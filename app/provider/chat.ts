@@ -31,7 +31,7 @@ interface Protocol {
   chat(url: string, prompt: string, option: ChatOption, config: ChatConfig): Promise<ChatResult>
 }
 
-export const chatProviderTypes: Record<string, Protocol> = { openai: { url: openAiUrl, chat: openAiChat } }
+const chatProviderTypes: Record<string, Protocol> = { openai: { url: openAiUrl, chat: openAiChat } }
 
 const unsupported = (type: string) => `Unsupported provider type: ${type}`
 

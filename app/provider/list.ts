@@ -7,7 +7,7 @@ import { modelPresets } from './modelPresets'
 import { systemProviders } from './systemProviders'
 import { buildIn, type ModelProvider, type ProviderModel } from './type'
 
-export const emptyData = (): ModelProvider['data'] => ({ apiKey: '', apiHost: '', models: [], enabled: false })
+const emptyData = (): ModelProvider['data'] => ({ apiKey: '', apiHost: '', models: [], enabled: false })
 
 const systemProvider = ({ id, title, apiUrl, websites }: (typeof systemProviders)[number]): ModelProvider => ({
   id,
