@@ -15,5 +15,14 @@ export const textsOf = (value: unknown) => listOf(value).filter(isPlain).map(Str
 export const numberOf = (value: unknown) =>
   isPlain(value) && value !== '' && isFinite(Number(value)) ? Number(value) : undefined
 
+/** What a JSON text holds; undefined for any other text. */
+export function jsonOf(text: unknown): any {
+  try {
+    return JSON.parse(textOf(text))
+  } catch {
+    return undefined
+  }
+}
+
 /** Empty for anything but a page or file of the web. */
 export const webAddress = (value: unknown) => (/^https?:/i.test(textOf(value)) ? textOf(value) : '')

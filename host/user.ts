@@ -4,7 +4,7 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
-import { recordOf } from '../contract/data'
+import { jsonOf, recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
 import type { PayCode, PayStatus, UserRequests } from '../contract/request'
@@ -163,7 +163,7 @@ async function attempt(address: string, data: unknown): Promise<Reply> {
     if (status !== 200) {
       return { failure: `RequestError(code:${status},text:${statusText})`, res: { status, statusText, text } }
     }
-    const result = parse(text)
+    const result: Result | undefined = jsonOf(text)
     if (result?.code === undefined) return { failure: 'ResponseError', res: { status, statusText, text } }
     if (result.code === 1001 && token && account.user.id) void UserService.logout()
     return { result }
@@ -174,14 +174,6 @@ async function attempt(address: string, data: unknown): Promise<Reply> {
 
 const isCloud = (address: string) =>
   AppConfig.apiBaseUrl !== '' && new URL(address).origin === new URL(AppConfig.apiBaseUrl).origin
-
-function parse(text: string): Result | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
 
 /** The cloud knows the order; what it says of it goes to the window as it is. */
 async function payOrder(order: string) {

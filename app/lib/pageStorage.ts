@@ -1,13 +1,7 @@
 /** Values that this computer remembers for the pages, across restarts. */
-import { isRecord } from './object'
+import { isRecord, jsonOf } from '../../contract/data'
 
-function read(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '')
-  } catch {
-    return undefined
-  }
-}
+const read = (key: string): unknown => jsonOf(localStorage.getItem(key))
 
 export const StorageUtil = {
   set: (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value)),

@@ -1,5 +1,5 @@
 /** Rows for the main window's tasks and workflows, and what their columns hold. */
-import { recordOf } from '../../contract/data'
+import { jsonOf, recordOf } from '../../contract/data'
 import type { SqlValue } from '../../contract/request'
 import { db } from '../db'
 import type { Fields } from './reply'
@@ -30,10 +30,4 @@ export function insertTask({ serverName = '', serverTitle = '', serverVersion = 
 }
 
 /** The object that a column holds as JSON; a damaged one is empty. */
-export function parseColumn(text: string): Fields {
-  try {
-    return recordOf(JSON.parse(text))
-  } catch {
-    return {}
-  }
-}
+export const parseColumn = (text: string): Fields => recordOf(jsonOf(text))

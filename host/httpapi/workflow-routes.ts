@@ -1,23 +1,15 @@
 /** `/api/workflow`: run workflows, saved ones or sent ones, and wait for their end. */
 import { Router } from 'express'
-import { isRecord, listOf, recordOf } from '../../contract/data'
+import { isRecord, jsonOf, listOf, recordOf } from '../../contract/data'
 import { db } from '../db'
 import { tellMainWindow } from './main-window'
 import { dataRoute, pollUntilDone, Refusal, required, type Fields } from './reply'
-import { insertRow } from './row'
+import { insertRow, parseColumn } from './row'
 
 /** The name of a workflow that was sent to be run begins with it. */
 const testName = '_test_'
 
 const seconds = () => Math.floor(Date.now() / 1000)
-
-function parse(text: string | null): Fields | null {
-  try {
-    return JSON.parse(text ?? '')
-  } catch {
-    return null
-  }
-}
 
 /** What a node lacks is added when it runs; what is none would stop the run without an end. */
 function isWorkflow({ nodes, edges }: Fields) {
@@ -73,7 +65,7 @@ workflowRoutes.post(
     const name = required(fields, 'name')
     const found = db.first('SELECT id, data FROM workflow WHERE name = ? ORDER BY createdAt DESC, id DESC', [name])
     if (!found) throw new Refusal(`Workflow not found: ${name}`, 404)
-    return submitRun(found.id, name, recordOf(parse(found.data)))
+    return submitRun(found.id, name, parseColumn(found.data))
   }),
 )
 
@@ -86,7 +78,9 @@ workflowRoutes.post(
       const run = db.first('SELECT status, statusMsg, data FROM workflow_log WHERE id = ?', [id])
       if (!run) return { status: 'error', statusMsg: 'Not found' }
       const { status, statusMsg, data } = run
-      return ['success', 'error', 'pause'].includes(status) ? { status, statusMsg, logData: parse(data) } : null
+      return ['success', 'error', 'pause'].includes(status)
+        ? { status, statusMsg, logData: jsonOf(data) ?? null }
+        : null
     }
     const { result } = await pollUntilDone<Fields>(look, 10_000, 500)
     return result ?? { status: 'pending' }
@@ -99,7 +93,7 @@ workflowRoutes.post(
   dataRoute(() => {
     // The editor gives new workflows this name, too: those in which the user has drawn something stay.
     const unnamed = db.select('SELECT id, data FROM workflow WHERE name = ?', ['新建工作流'])
-    const empty = unnamed.filter(({ data }) => listOf(parse(data)?.nodes).every(node => node?.type === 'Start'))
+    const empty = unnamed.filter(({ data }) => listOf(parseColumn(data).nodes).every(node => node?.type === 'Start'))
     const sent = db.select('SELECT id FROM workflow WHERE substr(name, 1, ?) = ?', [testName.length, testName])
     const ids = [...sent, ...empty].map(({ id }) => id)
     for (const id of ids) {

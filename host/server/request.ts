@@ -3,6 +3,7 @@ import { createWriteStream } from 'node:fs'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { RequestInit } from 'undici'
+import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { send } from '../../service/http'
 import { log } from '../log'
@@ -45,7 +46,7 @@ export async function request(url: string, data?: any, option: RequestOption = {
       const signal = timeout ? AbortSignal.timeout(timeout * 1000) : undefined
       const text = await (await send(address, { method, headers, body, signal })).text()
       if (responseType !== 'json') return text
-      const answer = parse(text)
+      const answer = jsonOf(text)
       if (answer !== undefined) return answer
       if (last) return { code: -1, msg: `ResponseError: ${text}` }
     } catch (thrown) {
@@ -54,14 +55,6 @@ export async function request(url: string, data?: any, option: RequestOption = {
     // What stands behind the "?" may hold a key.
     log.info('request', `retry ${repeated + 1} ${url.split('?')[0]}`)
     await sleep(retryInterval * 1000)
-  }
-}
-
-function parse(text: string) {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

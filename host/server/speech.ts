@@ -1,7 +1,7 @@
 /** Speech synthesis by the vendors' own services: one request a text, any number side by side. */
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
-import { recordOf, textOf } from '../../contract/data'
+import { jsonOf, recordOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { FieldOption, ParamDefinition } from '../../contract/record'
 import { speechVendors, voiceField, type ApiVoiceConfig } from '../../contract/speech-vendor'
@@ -62,7 +62,7 @@ function parseVolcengineAudio(answer: string): Buffer {
   const chunks: string[] = []
   let error = ''
   function take(text: string) {
-    const { header, code, data, message, msg } = recordOf(parse(text))
+    const { header, code, data, message, msg } = recordOf(jsonOf(text))
     if (header?.code) error = `${header.code}: ${header.message ?? ''}`
     else if (code === 0 && data && typeof data === 'string') chunks.push(data)
     // The last message of a stream.
@@ -79,14 +79,6 @@ function parseVolcengineAudio(answer: string): Buffer {
   return Buffer.concat(chunks.map(chunk => Buffer.from(chunk, 'base64')))
 }
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
 const aliyun: SpeechProvider = {
   extension: 'wav',
   noKey: 'speech.aliyunNoKey',
@@ -100,7 +92,7 @@ const aliyun: SpeechProvider = {
       body: JSON.stringify({ model: model || 'qwen-tts', input: { text, voice: speaker || defaultVoice || 'Cherry' } }),
     })
     const body = await response.text()
-    const answer = recordOf(parse(body))
+    const answer = recordOf(jsonOf(body))
     const { audio } = recordOf(answer.output)
     if (response.status >= 400 || !audio) {
       const reason = textOf(answer.message || answer.code) || body.slice(0, 300)
