@@ -1,9 +1,7 @@
 /** Shows the video that the user has chosen, in a copy where the page cannot play it itself. */
 import { shallowRef } from 'vue'
-import { faultText } from '../../contract/fault'
 import { Dialog } from '../lib/dialog'
 import { FileUtil } from '../lib/file'
-import { taskErrorMessage } from '../lib/error'
 import { convertPreviewVideo } from '../task/ffmpeg/convert'
 import { videoCodecName } from '../task/ffmpeg/probe'
 
@@ -33,7 +31,7 @@ export function createPreview() {
     } catch (error) {
       if (signal.aborted) return
       preview.value = null
-      Dialog.tipError(taskErrorMessage(faultText(error)))
+      Dialog.tipError(error)
     }
   }
 
