@@ -37,12 +37,7 @@ export function createQuickCutEditor() {
     merge() {
       const isMerged = editor.mergeSelected(run => {
         const texts = run.map(({ text }) => text)
-        return {
-          start: run[0].start,
-          end: run.at(-1)!.end,
-          text: texts.some(Boolean) ? texts.join('；') : '',
-          include: run.some(({ include }) => include),
-        }
+        return { text: texts.some(Boolean) ? texts.join('；') : '', include: run.some(({ include }) => include) }
       })
       if (isMerged) clearSelection()
       return isMerged

@@ -81,12 +81,14 @@ export function createSegmentEditor<T extends Segment>() {
       selected.value.delete(segment)
       segments.value.splice(place, 1)
     },
-    /** Answers false when the selected ones do not follow one another. `merge` makes one of them. */
-    mergeSelected(merge: (run: T[]) => T) {
+    /** Answers false when the selected ones do not follow one another. `merge` says what the joined one holds. */
+    mergeSelected(merge: (run: T[]) => Partial<T>) {
       const run = selectedRun()
-      if (run) segments.value.splice(segments.value.indexOf(run[0]), run.length, merge(run))
-      if (run) selected.value.clear()
-      return !!run
+      if (!run) return false
+      const joined = { ...run[0], end: run.at(-1)!.end, ...merge(run) }
+      segments.value.splice(segments.value.indexOf(run[0]), run.length, joined)
+      selected.value.clear()
+      return true
     },
 
     /** Where the recording plays. Answers false when that is the very edge of a segment. */
