@@ -20,7 +20,8 @@ export function createQuickCutEditor() {
       { shiftKey, ctrlKey, metaKey }: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>,
     ) {
       const { segments, selected } = editor
-      if (shiftKey && anchor) {
+      // Another list may have been opened since.
+      if (shiftKey && anchor && segments.includes(anchor)) {
         const [from, to] = [segments.indexOf(anchor), segments.indexOf(segment)].sort((one, other) => one - other)
         editor.selected = new Set(segments.slice(from, to + 1))
         return
