@@ -6,7 +6,7 @@ import { hubSaveResultFiles, onlyHubFiles } from '../lib/hub'
 import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
 import type { TaskKind } from '../task/runtime'
-import { TaskService } from '../task/service'
+import { hasAnswer, TaskService } from '../task/service'
 import { avatarAudio, avatarClip } from './avatar'
 import { answerData, heardRecords, speechInput } from './call'
 import { neededServer } from './server'
@@ -29,7 +29,8 @@ function defineModelTask({ biz, input, failure, result, cleaner }: ModelTask): T
     needs: bizId => neededServer(bizId),
     async runFunc(bizId, _param, run) {
       // The application may have ended before the answer was taken in. Nothing is made twice for that.
-      if ((await TaskService.get(bizId))?.jobResult.data?.type === 'success') return 'success'
+      const task = await TaskService.get(bizId)
+      if (task && hasAnswer(task)) return 'success'
       const servers = useServerStore()
       const { record, serverInfo } = await servers.prepareForTask(bizId)
       if (!serverInfo) throw new Fault('server not found')
