@@ -5,7 +5,7 @@ import { useServerStore } from '../server/store'
 import { defineRunner, retry, type Runner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
 import { avatarClip } from './avatar'
-import { answerData, soundGenerateCall } from './call'
+import { answerData, soundGenerateCall, speechInput } from './call'
 import { neededServer } from './server'
 import type { SoundGenerateFormValue } from './value'
 
@@ -29,10 +29,7 @@ const runner = defineRunner<Ask, Job>({
       // Speech that cannot be filmed would be made for nothing.
       await videoServer(record.id)
       await avatarClip(videoTemplateUrl)
-      const option = {
-        cache: false,
-        taskIdResultKey: `${soundGenerate.type === 'SoundClone' ? 'soundClone' : 'soundTts'}TaskId`,
-      }
+      const option = { cache: false, taskIdResultKey: `${speechInput(soundGenerate).functionName}TaskId` }
       const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
       if (spoken.type === 'retry') return retry
       return { type: soundGenerate.type, url: await hubSaveMade(spoken.url) }
