@@ -6,8 +6,7 @@ import { VideoTemplateService } from './avatar/template'
 import { translate } from './lang'
 import { useServerStore } from './server/store'
 import type { TaskRecord, TaskUpdates } from './task/row'
-import { allAppList } from './tool/catalogue'
-import type { Tool } from './tool/defineTool'
+import { findTool } from './tool/catalogue'
 import { functionCallRegistry } from './workflow/functions'
 
 /** The function of the model that does the work of such a task. */
@@ -55,8 +54,7 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
 }
 
 function startsOf(biz: string) {
-  const tool = allAppList.find(({ name }) => name === biz) as Partial<Tool> | undefined
-  return Object.fromEntries(Object.entries(tool?.params ?? {}).map(([name, { start }]) => [name, start]))
+  return Object.fromEntries(Object.entries(findTool(biz)?.params ?? {}).map(([name, { start }]) => [name, start]))
 }
 
 /** The one that the program has named, or the first that has the function. */

@@ -61,3 +61,9 @@ export const appGroups: { title: TextKey; apps: (Tool | OwnPage)[] }[] = [
 
 /** All of them, each with the address of its page. */
 export const allAppList = appGroups.flatMap(({ apps }) => apps).map(app => ({ ...app, url: `/tool?tab=${app.name}` }))
+
+/** Nothing for a tool that has a page of its own. */
+export function findTool(biz?: string | null): Tool | undefined {
+  const found = allAppList.find(({ name }) => name === biz)
+  return found && 'runner' in found ? found : undefined
+}
