@@ -89,6 +89,9 @@ export interface WorkflowDocument {
   viewScale?: number
 }
 
+/** Of a new node. Once it is shown, its height follows what is in it. */
+export const nodeSize = { width: 240, height: 200 }
+
 /** What a new workflow begins with. */
 export const newDocument = (): WorkflowDocument => ({
   status: 'idle',

@@ -7,6 +7,7 @@ import { numberOf } from '../../contract/data'
 import { ObjectUtil } from '../lib/object'
 import {
   completeDocument,
+  nodeSize,
   portsOf,
   type NodeField,
   type NodeProperties,
@@ -42,7 +43,10 @@ export function openGraph(document: WorkflowDocument): Graph {
   for (const node of nodes) {
     const { width, height } = node.properties
     Object.assign(node, { x: numberOf(node.x) ?? 0, y: numberOf(node.y) ?? 0 })
-    Object.assign(node.properties, { width: numberOf(width) ?? 240, height: numberOf(height) ?? 200 })
+    Object.assign(node.properties, {
+      width: numberOf(width) ?? nodeSize.width,
+      height: numberOf(height) ?? nodeSize.height,
+    })
   }
   if (lacksPlaces(nodes)) autoLayoutNodes(nodes, edges)
   const known = new Map(nodes.map(node => [node.id, node]))
@@ -135,8 +139,7 @@ export function addNode(graph: Graph, { type, name = type, title, ...fields }: N
     x,
     y,
     properties: {
-      width: 240,
-      height: 200,
+      ...nodeSize,
       title: uniqueNodeTitle(graph, title),
       ...portsOf(type),
       inputFields: fields.inputFields.map(newField),

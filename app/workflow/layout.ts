@@ -1,8 +1,9 @@
 /** Gives the nodes of a workflow places when it was written without any. */
-import type { WorkflowEdge, WorkflowNode } from './document'
+import { nodeSize, type WorkflowEdge, type WorkflowNode } from './document'
 import { buildAdjacency, walk } from './walk'
 
-const [width, height, gap, perRow] = [240, 200, 40, 5]
+const { width, height } = nodeSize
+const [gap, perRow] = [40, 5]
 
 /** From the Start node downwards, each step of the way a layer. */
 export function autoLayoutNodes(nodes: WorkflowNode[], edges: WorkflowEdge[]) {

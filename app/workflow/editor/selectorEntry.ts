@@ -1,7 +1,7 @@
 /** What can be added to a workflow: the own kinds of node, then every tool and model function. */
 import { translate, translateText } from '../../lang'
 import { builtinNodeDefinitions } from '../definitions'
-import type { NodeField } from '../document'
+import { nodeSize, type NodeField } from '../document'
 import { functionCallColor, functionCallRegistry } from '../functions'
 import { addNode, type Graph } from '../graph'
 
@@ -34,9 +34,6 @@ export function selectorEntries(): SelectorEntry[] {
   }))
 }
 
-/** Of a new node. */
-const [width, height] = [240, 200]
-
 /** The new node lies under the middle of the window, beside one that lies there already. */
 export function addEntry(graph: Graph, entry: SelectorEntry) {
   const { x: left, y: top, scale } = graph.view
@@ -50,5 +47,5 @@ export function addEntry(graph: Graph, entry: SelectorEntry) {
     middle.x += 40
     middle.y += 40
   }
-  return addNode(graph, entry, middle.x - width / 2, middle.y - height / 2)
+  return addNode(graph, entry, middle.x - nodeSize.width / 2, middle.y - nodeSize.height / 2)
 }
