@@ -25,7 +25,7 @@ export const VideoClipDecoder = {
   ...clips,
   /** The picture at a frame of the source. Those of the first 0.2 s are often black, and show what comes then. */
   async getFrame(id: string, frame: number, isWanted?: () => boolean): Promise<Frame | null> {
-    const clip = await (clips.get(id) ?? clips.decode({ id }))
+    const clip = await clips.decode({ id })
     return clip.frameAt(Math.max((frame - 1) / editorFrameRate, 0.2), isWanted)
   },
 }

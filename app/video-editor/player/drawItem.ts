@@ -33,11 +33,7 @@ export async function drawItem(
     if (picture) context.drawImage(picture, place.x, place.y, place.width, place.height)
   }
   if (item.type !== 'video') return 'exact'
-  const picture = await VideoClipDecoder.getFrame(
-    item.source.id!,
-    Math.max(1, frame - item.start + item.offsetL),
-    isWanted,
-  )
+  const picture = await VideoClipDecoder.getFrame(item.source.id!, frame - item.start + item.offsetL, isWanted)
   if (!picture) return isWanted() ? 'exact' : 'missed'
   await paintFrame(context, picture.sample, place)
   return picture.isExact ? 'exact' : 'near'
