@@ -1,6 +1,6 @@
 /** Lays a video on a picture, in a frame of its own. */
-import { defineRunner } from '../defineRunner'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { defineVideoRunner } from '../defineVideoRunner'
+import type { VideoProbe } from '../ffmpeg/probe'
 import type { Watch } from '../ffmpeg/run'
 import { drawBackground, openImage } from '../frame/background'
 import type { Draw } from '../frame/clip'
@@ -27,22 +27,9 @@ export interface BackgroundLayout {
 
 type Ask = BackgroundLayout & { video: string; image: string }
 
-interface Job {
-  Prepare: VideoProbe
-  Render: { file: string }
-}
+export const videoBackground = defineVideoRunner<Ask>({ biz: 'VideoBackground', render: videoBackgroundExecute })
 
-export const videoBackground = defineRunner<Ask, Job>({
-  biz: 'VideoBackground',
-  steps: {
-    Prepare: ({ ask }) => videoInfo(ask.video),
-    Render: async ({ ask, watch }) => ({ file: await videoBackgroundExecute(ask, watch) }),
-  },
-  result: ({ Render }) => ({ url: Render.file }),
-  outputs: { video: 'url' },
-})
-
-async function videoBackgroundExecute({ video, image, ...layout }: Ask, watch: Watch) {
+async function videoBackgroundExecute({ video, image, ...layout }: Ask, _source: VideoProbe, watch: Watch) {
   const { outputWidth: width, outputHeight: height, videoX: x, videoY: y, videoWidth, videoHeight } = layout
   const picture = await openImage(image)
   try {

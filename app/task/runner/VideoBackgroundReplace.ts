@@ -1,6 +1,6 @@
 /** Replaces the green, or any other one colour, behind what a video shows by a picture. */
-import { defineRunner } from '../defineRunner'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { defineVideoRunner } from '../defineVideoRunner'
+import type { VideoProbe } from '../ffmpeg/probe'
 import type { Watch } from '../ffmpeg/run'
 import { drawBackground, fitRect, openImage } from '../frame/background'
 import { keyFilters, type Key } from '../frame/chromaKey'
@@ -16,19 +16,9 @@ export interface Keying extends Key {
 
 type Ask = Partial<Keying> & { video: string; image: string }
 
-interface Job {
-  Prepare: VideoProbe
-  Render: { file: string }
-}
-
-export const videoBackgroundReplace = defineRunner<Ask, Job>({
+export const videoBackgroundReplace = defineVideoRunner<Ask>({
   biz: 'VideoBackgroundReplace',
-  steps: {
-    Prepare: ({ ask }) => videoInfo(ask.video),
-    Render: async ({ ask, job, watch }) => ({ file: await videoBackgroundReplaceExecute(ask, job.Prepare, watch) }),
-  },
-  result: ({ Render }) => ({ url: Render.file }),
-  outputs: { video: 'url' },
+  render: videoBackgroundReplaceExecute,
 })
 
 async function videoBackgroundReplaceExecute({ video, image, ...ask }: Ask, source: VideoProbe, watch: Watch) {

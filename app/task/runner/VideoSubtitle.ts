@@ -1,8 +1,8 @@
 /** Burns the lines of a subtitle file into a video. */
 import { Fault } from '../../../contract/fault'
 import { parseSrtFile } from '../../lib/srt'
-import { defineRunner } from '../defineRunner'
-import { videoInfo, type VideoProbe } from '../ffmpeg/probe'
+import { defineVideoRunner } from '../defineVideoRunner'
+import type { VideoProbe } from '../ffmpeg/probe'
 import type { Watch } from '../ffmpeg/run'
 import { createCombinator, zentroWriteStream } from '../frame/combine'
 import { subtitleClip } from '../frame/subtitle'
@@ -12,20 +12,7 @@ interface Ask {
   subtitle: string
 }
 
-interface Job {
-  Prepare: VideoProbe
-  Render: { file: string }
-}
-
-export const videoSubtitle = defineRunner<Ask, Job>({
-  biz: 'VideoSubtitle',
-  steps: {
-    Prepare: ({ ask }) => videoInfo(ask.video),
-    Render: async ({ ask, job, watch }) => ({ file: await videoSubtitleExecute(ask, job.Prepare, watch) }),
-  },
-  result: ({ Render }) => ({ url: Render.file }),
-  outputs: { video: 'url' },
-})
+export const videoSubtitle = defineVideoRunner<Ask>({ biz: 'VideoSubtitle', render: videoSubtitleExecute })
 
 async function videoSubtitleExecute({ video, subtitle }: Ask, source: VideoProbe, watch: Watch) {
   const cues = await parseSrtFile(subtitle)
