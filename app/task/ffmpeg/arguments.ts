@@ -92,5 +92,8 @@ export function tempoChain(speed: number): string {
   return `atempo=${speed}`
 }
 
+/** A line of the lists that ffmpeg reads with "-f concat". */
+export const listedFile = (path: string) => `file '${path.replaceAll("'", String.raw`'\''`)}'`
+
 export const videoFilter = (...filters: string[]) => ['-vf', filters.join(',')]
 export const audioFilter = (...filters: string[]) => ['-af', filters.join(',')]

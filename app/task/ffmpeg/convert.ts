@@ -6,6 +6,7 @@ import {
   audioFilter,
   evenPicture,
   evenSound,
+  listedFile,
   playable,
   playableColors,
   playableSound,
@@ -80,7 +81,7 @@ export async function concatAudio(paths: string[], watch?: Watch) {
 /** Files of the same kind, one behind the other. */
 export async function concat(extension: string, paths: string[], tail: string[], watch?: Watch, failure?: TextKey) {
   const list = await $mapi.file.temp('txt')
-  await $mapi.file.write(list, paths.map(path => `file '${path.replaceAll("'", String.raw`'\''`)}'`).join('\n'))
+  await $mapi.file.write(list, paths.map(listedFile).join('\n'))
   try {
     // Without the first argument a file that cannot be read ends the list, and nobody hears of it.
     return await makeFile(extension, ['-xerror', '-f', 'concat', '-safe', '0', '-i', list, ...tail], watch, failure)

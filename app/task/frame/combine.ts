@@ -3,7 +3,7 @@
  * page could, and whether or not its window is seen.
  */
 import { Fault } from '../../../contract/fault'
-import { evenSize } from '../ffmpeg/arguments'
+import { evenSize, listedFile } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 import { combineArguments, frameAt, rate } from './arguments'
@@ -67,9 +67,8 @@ async function savePictures({ pictures, place }: PictureClip, size: Size, save: 
       draw?.(context)
       files.set(draw, await save('png', await (await canvas.convertToBlob()).arrayBuffer()))
     }
-    const name = files.get(draw)!.replaceAll("'", String.raw`'\''`)
     // Without the last option a "%" in the path is no character of its own.
-    list.push(`file '${name}'`, `duration ${(frames / rate).toFixed(6)}`)
+    list.push(listedFile(files.get(draw)!), `duration ${(frames / rate).toFixed(6)}`)
     list.push(`option framerate ${rate}`, 'option pattern_type none')
   }
   return save('txt', list.join('\n'))
