@@ -15,6 +15,8 @@ export const pictures = {
   icon: mdiImageOutline,
   label: 'hint.inputInputImage',
   accept: ['png', 'jpg', 'jpeg'],
+  missing: 'error.pleaseSelectImage',
+  gone: 'error.imageFileNotSelected',
 } as const
 
 export const prompt = (missing: ToolInput['missing']): ToolInput => ({

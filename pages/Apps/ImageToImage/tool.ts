@@ -15,12 +15,7 @@ export const imageToImage = defineGenerationTool('image', {
     guide: ['app.selectLocalImage', 'app.inputPromptLabel', 'app.imageGeneration'],
   },
   inputs: {
-    image: {
-      ...pictures,
-      control: ImageSelector,
-      missing: 'error.pleaseSelectImage',
-      gone: 'error.imageFileNotSelected',
-    },
+    image: { ...pictures, control: ImageSelector },
     prompt: prompt('error.pleaseInputPrompt'),
   },
   model: {

@@ -15,13 +15,7 @@ export const imageToVideo = defineGenerationTool('video', {
     guide: ['app.selectLocalImage', 'app.inputPromptLabel', 'app.videoGeneration'],
   },
   inputs: {
-    images: {
-      ...pictures,
-      control: ImagesSelector,
-      start: [],
-      missing: 'error.pleaseSelectImage',
-      gone: 'error.imageFileNotSelected',
-    },
+    images: { ...pictures, control: ImagesSelector, start: [] },
     prompt: prompt('error.pleaseInputPrompt'),
   },
   model: {
