@@ -4,13 +4,10 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TaskRecord } from '../app/task/row'
 import { startApplication, until, type Application } from './application'
 import { withClips } from './cases'
 import { describeMedia, openClips } from './clips'
-import { endedTask, submitTask } from './tasks'
-
-declare const __test: typeof import('../app/lib/testActions').TestActions
+import { endedTask, readTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
 let application: Application
@@ -36,7 +33,7 @@ afterAll(async () => {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const openTab = (name: string) => page.locator(`[data-section="${name}"]`).click()
-const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
+const read = (id: number) => readTask(page, id)
 const card = (id: number) => page.locator(`[data-task="${id}"]`)
 
 /** The system's own dialog cannot be clicked from here: the next one answers this file. */
