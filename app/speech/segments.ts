@@ -28,9 +28,6 @@ export const countSpeechUnits = (text: string) =>
 export const segmentCapacity = ({ start, end }: Segment, wordsPerMinute: number) =>
   Math.floor(((end - start) * wordsPerMinute) / 60_000)
 
-export const isOverfull = (segment: Segment, wordsPerMinute: number) =>
-  countSpeechUnits(segment.text) > segmentCapacity(segment, wordsPerMinute)
-
 export const joinTexts = (texts: string[]) => texts.filter(Boolean).join('；')
 
 /** The first takes the time and the text of the second. */
@@ -55,10 +52,10 @@ export function optimiseTimeline(segments: Segment[], wordsPerMinute: number) {
   let [successCount, failCount] = [0, 0]
   for (let k = 0; k < segments.length; k++) {
     const segment = segments[k]
-    while (isOverfull(segment, wordsPerMinute)) {
+    const missing = () => countSpeechUnits(segment.text) - segmentCapacity(segment, wordsPerMinute)
+    while (missing() > 0) {
       const next = segments[k + 1]
-      const missing = countSpeechUnits(segment.text) - segmentCapacity(segment, wordsPerMinute)
-      const wanted = Math.ceil((missing * 60_000) / wordsPerMinute)
+      const wanted = Math.ceil((missing() * 60_000) / wordsPerMinute)
       const room = next && isBlank(next) ? next.end - next.start : 0
       if (room <= 0) {
         failCount++
