@@ -21,7 +21,7 @@ interface Ask {
   soundGenerate: SoundGenerateFormValue
 }
 
-type SpokenRecord = AsrRecord & SpokenText
+export type SpokenRecord = AsrRecord & SpokenText
 
 interface Job {
   ToAudio: { file: string }
