@@ -49,7 +49,6 @@ const served: Record<ModelFunctionName, Served> = {
 
 /** How long the server may take to say that it is there, in milliseconds. */
 const pingTime = 10_000
-const longestTimer = 2 ** 31 - 1
 
 const isGiven = (value: unknown) => value != null && value !== ''
 
@@ -107,7 +106,7 @@ export function createComfyUI(_config: ModelPackageConfig, link: ServerLink): Se
         const settle = (failure?: Error) => (failure ? reject(failure) : resolve())
         task = { id: data.id, result, settle }
         const late = () => settle(new Fault(mainTranslate('error.comfyuiTaskNoResult')))
-        limit = setTimeout(late, Math.min((timeout || 86400) * 1000, longestTimer))
+        limit = setTimeout(late, (timeout || 86400) * 1000)
       })
       // The launcher takes a file as soon as it sees its name.
       await throughDraft(join(queue, file), draft => writeFile(draft, JSON.stringify(content)))

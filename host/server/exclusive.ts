@@ -13,6 +13,9 @@ export interface ModelCall {
   timeout: number
 }
 
+/** Node.js cannot wait longer. */
+const longestTimeout = 2_147_483
+
 /** One method for every model function. `run` does the call and gives the function's own result. */
 export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Promise<Record<string, any>>) {
   let busy = false
@@ -35,7 +38,7 @@ export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Pro
     names.map(name => [
       name,
       (data: ServerFunctionData, option: { timeout?: number } = {}) =>
-        call({ name, data, timeout: option.timeout ?? 86400 }),
+        call({ name, data, timeout: Math.min(option.timeout ?? 86400, longestTimeout) }),
     ]),
   ) as unknown as ModelMethods
 }

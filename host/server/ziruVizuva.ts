@@ -30,9 +30,6 @@ interface RunningProgram {
   ended: Promise<boolean>
 }
 
-/** Node.js cannot wait longer. */
-const longestTimer = 2 ** 31 - 1
-
 export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): ServerOperations {
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
   const folder = link.ServerInfo.localPath
@@ -124,7 +121,7 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
       link.sendLog('timeout')
       if (!task?.parked) task?.settle(false)
     }
-    const limit = timeout > 0 ? setTimeout(expire, Math.min(timeout * 1000, longestTimer)) : undefined
+    const limit = timeout > 0 ? setTimeout(expire, timeout * 1000) : undefined
     const ended = finished.then(well => {
       clearTimeout(limit)
       errorOutput.end()
