@@ -6,14 +6,13 @@ import { readFields } from '../../contract/form-field'
 import type { ServerFunctionData } from '../../contract/record'
 import { EncodeUtil } from '../../service/encode'
 import { mainTranslate } from '../lang'
-import { file } from '../services'
 import { storage } from '../storage'
 import { CloudApiClient } from '../user'
 import { CloudUploader } from './cloudUpload'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
 import { modelFunctions } from './functions'
 import type { ServerLink, ServerOperations } from './module'
-import { requestUrlFileToLocal, sleep } from './request'
+import { fetchFile, sleep } from './request'
 import { uploadFiles } from './upload'
 
 const queryPause = 5000
@@ -82,7 +81,7 @@ export function createCloud(link: ServerLink): ServerOperations {
     if (!known) bought.keep(key, taskId)
     link.send('taskResult', { id: data.id, result: { taskId } })
     const result = await follow(taskId, data.id, () => bought.forget(key))
-    if (textOf(result.url)) result.url = await fetchFile(result.url)
+    if (textOf(result.url)) result.url = await EncodeUtil.fileXzipDecode(await fetchFile(result.url))
     return name === 'general' ? result : promisedResult(name, result)
   }
 
@@ -129,12 +128,6 @@ export function createCloud(link: ServerLink): ServerOperations {
         throw new Fault(textOf(result?.msg) || status)
       }
     }
-  }
-
-  async function fetchFile(url: string) {
-    const path = await file.temp(/\.(\w{1,10})(?:\?|$)/.exec(url)?.[1] ?? 'tmp')
-    await requestUrlFileToLocal(url, path)
-    return EncodeUtil.fileXzipDecode(path)
   }
 
   return {

@@ -4,12 +4,11 @@ import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { functionNames, readFields } from '../../contract/form-field'
 import { log } from '../log'
-import { file } from '../services'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
 import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
 import { RemoteApi } from './remoteApi'
-import { requestUrlFileToLocal } from './request'
+import { fetchFile } from './request'
 import { uploadFiles } from './upload'
 
 const taskTime = 24 * 3600_000
@@ -40,7 +39,8 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
       const submitted = await RemoteApi.submit(address(), { entryPlaceholders: { CONFIG } }, signal)
       if (submitted.code) throw new Fault(submitted.msg || 'Remote submit failed')
       const result = promisedResult(name, await follow(data.id, submitted.data?.token, signal))
-      return 'url' in result ? { url: await fetchFile(textOf(result.url)) } : result
+      if (!('url' in result)) return result
+      return { url: await fetchFile(`${address()}/${textOf(result.url).replace(/^\/+/, '')}`) }
     } finally {
       clearTimeout(limit)
       call = null
@@ -79,12 +79,6 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
         if (signal.aborted || failed >= retries) throw thrown
         await pause(retryPause, undefined, { signal }).catch(() => signal.throwIfAborted())
       }
-  }
-
-  async function fetchFile(url: string) {
-    const path = await file.temp(/\.(\w{1,10})$/.exec(url)?.[1] ?? 'tmp')
-    await requestUrlFileToLocal(`${address()}/${url.replace(/^\/+/, '')}`, path)
-    return path
   }
 
   /** A server may work for others, too: it is told to stop only while it has a task of ours. */

@@ -7,6 +7,7 @@ import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { send } from '../../service/http'
 import { log } from '../log'
+import { file } from '../services'
 
 export const sleep = (milliseconds: number) => new Promise<void>(done => setTimeout(done, milliseconds))
 
@@ -74,6 +75,13 @@ export async function requestPostSuccess(url: string, data?: any, option?: Reque
 export async function requestUrlFileToLocal(url: string, path: string) {
   const response = await fetchWell(url)
   await pipeline(response.body ? Readable.fromWeb(response.body as any) : [], createWriteStream(path))
+}
+
+/** Answers the path of a temp file. */
+export async function fetchFile(url: string) {
+  const path = await file.temp(file.ext(url) || 'tmp')
+  await requestUrlFileToLocal(url, path)
+  return path
 }
 
 export interface EventSourceOption {
