@@ -2,7 +2,7 @@
 import { isRecord, recordOf } from './data'
 import { Fault, faultText } from './fault'
 import { functionNames, readFields } from './form-field'
-import type { ParamDefinition, ServerRecord } from './record'
+import { generateServerKey, type ParamDefinition, type ServerRecord } from './record'
 
 export interface ModelPackageConfig {
   name?: string
@@ -96,7 +96,7 @@ export function packageRecord(
   if (!name) throw new PackageFault('error.modelConfigField', { field: 'name', type: 'string' })
   checkServerName({ name, version })
   return {
-    key: `${name}|${version}`,
+    key: generateServerKey({ name, version }),
     name,
     title: config.title || folder || name,
     version,

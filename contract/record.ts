@@ -97,6 +97,8 @@ export interface ServerRecord {
   [more: string]: any
 }
 
+export const generateServerKey = ({ name, version }: Pick<ServerRecord, 'name' | 'version'>) => `${name}|${version}`
+
 /** What the host needs to address one model server. */
 export interface ServerInfo {
   /** Folder of the package; also the key under which its live module is kept. */

@@ -1,9 +1,8 @@
 /** The model server that a speech vendor's service becomes. */
-import type { ServerRecord } from '../../contract/record'
+import { generateServerKey, type ServerRecord } from '../../contract/record'
 import { voiceField, type ApiVoiceConfig, type SpeechVendor } from '../../contract/speech-vendor'
 import { translate } from '../lang'
 import { StringUtil } from '../lib/text'
-import { generateServerKey } from './record'
 
 export type VendorValues = Partial<Record<'apiKey' | 'model', string>>
 

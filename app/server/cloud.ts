@@ -4,9 +4,10 @@ import { ref } from 'vue'
 import { AppConfig } from '../../contract/config'
 import { recordOf, recordsOf, textOf, textsOf, webAddress } from '../../contract/data'
 import { faultText } from '../../contract/fault'
+import { generateServerKey } from '../../contract/record'
 import { sleep } from '../lib/wait'
 import { serverContentHtml } from './label'
-import { EnumServerStatus, generateServerKey, type CloudServerRecord } from './record'
+import { EnumServerStatus, type CloudServerRecord } from './record'
 
 export interface CloudVideoTemplate {
   id: number | string

@@ -44,8 +44,6 @@ export interface CloudServerRecord {
 
 export type AnyServerRecord = ServerRecord | CloudServerRecord
 
-export const generateServerKey = ({ name, version }: { name: string; version: string }) => `${name}|${version}`
-
 /** Such names belong to the cloud: the host gives their servers the rights of the account. */
 export const isCloudName = (nameOrKey: string) => nameOrKey.startsWith('Cloud')
 

@@ -4,7 +4,13 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import { serverLogStart } from '../../contract/file-name'
-import type { ServerFunctionData, ServerFunctionResult, ServerInfo, ServerRecord } from '../../contract/record'
+import {
+  generateServerKey,
+  type ServerFunctionData,
+  type ServerFunctionResult,
+  type ServerInfo,
+  type ServerRecord,
+} from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 import { sleep } from '../lib/wait'
 import { generateTaskId, taskOfCall } from '../task/callId'
@@ -16,7 +22,6 @@ import { createServerCalls } from './calls'
 import { createServerEventChannel } from './event'
 import {
   EnumServerStatus,
-  generateServerKey,
   isCloudName,
   needsNoStart,
   type AnyServerRecord,

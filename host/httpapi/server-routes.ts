@@ -1,7 +1,7 @@
 /** `/api/server`: list, install and remove model servers, and call their functions as tasks. */
 import { Router } from 'express'
 import { isRecord, recordOf } from '../../contract/data'
-import type { ServerRecord } from '../../contract/record'
+import { generateServerKey, type ServerRecord } from '../../contract/record'
 import { log } from '../log'
 import { setExtraEnv } from '../server/environment'
 import { changeRecord, removeRecord, saveRecord } from '../server/records'
@@ -61,7 +61,7 @@ serverRoutes.post(
   dataRoute(fields => {
     const reference = required(fields, 'server')
     if (!isRecord(fields.setting)) throw new Refusal('Missing setting object')
-    const changed = changeRecord(servers.idOf(servers.resolveServerRecord(reference)), { setting: fields.setting })
+    const changed = changeRecord(generateServerKey(servers.resolveServerRecord(reference)), { setting: fields.setting })
     void tellMainWindow('httpserver:serverReload', {}, 'serverSetting.reload')
     return changed?.setting
   }),
@@ -101,7 +101,7 @@ serverRoutes.post(
     if (!record) return { removed: 0 }
     await stop(record)
     forgetServer(await servers.serverInfoOf(record))
-    const removed = removeRecord(servers.idOf(record))
+    const removed = removeRecord(generateServerKey(record))
     void tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
     return { removed }
   }),

@@ -1,6 +1,6 @@
 /** The stored model servers as outside programs name and see them. */
 import { listOf, recordOf } from '../../contract/data'
-import type { ServerInfo, ServerRecord } from '../../contract/record'
+import { generateServerKey, type ServerInfo, type ServerRecord } from '../../contract/record'
 import { modelFunctions } from '../server/functions'
 import { listRecords } from '../server/records'
 import { file } from '../services'
@@ -13,8 +13,6 @@ const functionArgNames: Record<string, string[]> = {
   general: ['generalName', 'param'],
 }
 
-export const idOf = ({ name, version }: ServerRecord) => `${name}|${version}`
-
 export const usableServers = () => listRecords().filter(({ name, version }) => name && version)
 
 /** The servers that a reference may mean: "name|version", or the name alone. */
@@ -24,7 +22,7 @@ export function matchServers(reference: string): ServerRecord[] {
   return version ? found.filter(record => String(record.version) === version).slice(0, 1) : found
 }
 
-export const findServer = (key: string) => usableServers().find(record => idOf(record) === key)
+export const findServer = (key: string) => usableServers().find(record => generateServerKey(record) === key)
 
 export function severalVersions(records: ServerRecord[]) {
   const versions = records.map(({ version }) => version).join(', ')
@@ -71,7 +69,7 @@ function functionsOf({ functions, config }: ServerRecord) {
 
 export function summarize(record: ServerRecord) {
   return {
-    id: idOf(record),
+    id: generateServerKey(record),
     name: record.name,
     version: record.version,
     title: record.title || record.name,
@@ -86,7 +84,7 @@ export function summarize(record: ServerRecord) {
 export function describe(record: ServerRecord) {
   const config = recordOf(record.config)
   return {
-    id: idOf(record),
+    id: generateServerKey(record),
     name: record.name,
     version: record.version,
     title: record.title || record.name,

@@ -1,12 +1,12 @@
 /** A call of a model function as a task: the row that the main window's task runners read, and how it ended. */
 import { listOf, recordOf } from '../../contract/data'
-import type { ServerRecord } from '../../contract/record'
+import { generateServerKey, type ServerRecord } from '../../contract/record'
 import { db } from '../db'
 import { modelFunctions, type ModelFunction } from '../server/functions'
 import { findWorkflow } from '../server/workflows'
 import { Refusal, type Fields } from './reply'
 import { insertTask, parseColumn } from './row'
-import { idOf, recordFolder } from './servers'
+import { recordFolder } from './servers'
 
 type Callable = Pick<ModelFunction, 'biz' | 'titleFrom' | 'title'>
 
@@ -41,7 +41,7 @@ async function routeWorkflow(record: ServerRecord, param: Fields): Promise<[stri
 }
 
 function buildTaskModelConfig(functionName: string, record: ServerRecord, param: Fields): Fields {
-  const serverKey = idOf(record)
+  const serverKey = generateServerKey(record)
   const values = recordOf(param.param)
   const { text = '', prompt = '', audio = '', image = '' } = param
   const form = (type: string) => ({
