@@ -103,7 +103,7 @@ answer<ServerRequests>({
   },
   'server:apiVoiceTest': async (_from, config, text) => {
     try {
-      const url = await speak(config, { text: text || '你好，这是一段语音试听。', param: {} })
+      const url = await speak(config, text || '你好，这是一段语音试听。')
       return { code: 0, msg: 'ok', data: { url } }
     } catch (thrown) {
       return { code: -1, msg: faultText(thrown) }

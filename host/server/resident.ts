@@ -37,7 +37,7 @@ export function createResident(link: ServerLink, option: ResidentOption) {
     const { localPath, setting } = link.ServerInfo
     port = await availablePort(port, setting)
     const { id, mode } = option
-    const begin = { id, ...(mode && { mode }), modelConfig: {}, setting }
+    const begin = { id, mode, modelConfig: {}, setting }
     const variables = {
       ...env(),
       ...option.variables(),

@@ -10,11 +10,6 @@ import { mainTranslate } from '../lang'
 import { file } from '../services'
 import type { ServerLink, ServerOperations } from './module'
 
-interface Speech {
-  text: string
-  param: Record<string, any>
-}
-
 interface SpeechProvider {
   extension: string
   noKey: 'speech.volcengineNoKey' | 'speech.aliyunNoKey'
@@ -116,7 +111,7 @@ async function download(url: string, headers: Record<string, string>) {
 const providers: Record<string, SpeechProvider> = { volcengine, aliyun }
 
 /** Answers the path of the sound. */
-export async function speak(config: ApiVoiceConfig, { text, param }: Speech): Promise<string> {
+export async function speak(config: ApiVoiceConfig, text: string, param?: Record<string, any>): Promise<string> {
   const { provider: id } = config
   if (!Object.hasOwn(providers, id)) throw new Fault(mainTranslate('speech.unknownVendor', { id }))
   const { extension, noKey, speak } = providers[id]
@@ -159,7 +154,7 @@ export function createApiServer(link: ServerLink): ServerOperations {
       return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: { ...functions } } }
     },
     async soundTts(data) {
-      const url = await speak(config(), { text: data.text, param: data.param })
+      const url = await speak(config(), data.text, data.param)
       const now = Date.now()
       return { code: 0, msg: 'ok', data: { type: 'success', start: now, end: now, data: { url } } }
     },
