@@ -1,7 +1,7 @@
-/** What the buttons of a server's card share. */
-import { Dialog } from '../lib/dialog'
+/** For buttons: does what the user wants, and tells a failure. */
+import { Dialog } from './dialog'
 
-/** Does the work; a failure is told to the user. Answers whether it went well. */
+/** Answers whether it went well. */
 export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
   try {
     await work()
