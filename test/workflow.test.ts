@@ -4,9 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { draw } from '../app/workflow/fixture'
 import { startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 import { openEditor } from './editor'
+
+declare const __test: typeof import('../app/lib/testActions').TestActions
 
 const { clip, remove } = openClips()
 let application: Application
@@ -69,6 +72,24 @@ test('what is drawn during a run outlasts it, and who comes back can cancel', as
   await page.getByText('Cancelled', { exact: true }).waitFor()
   await button('Continue #2').waitFor()
   expect(await page.locator('[data-node]').count()).toBe(2)
+})
+
+test('a run that goes on after a node has failed can still be cancelled', async () => {
+  const { button, node } = editor
+  const endless = { type: 'JsRunner', data: { code: 'return new Promise(() => {})' } }
+  const data = draw(
+    {
+      broken: { type: 'FunctionCall', functionCallName: 'VideoSpeed' },
+      endless: { ...endless, inputFields: [{ type: 'json', name: 'Value', value: 1 }] },
+    },
+    'start broken, start endless',
+  )
+  await page.evaluate(data => __test.callAction('Workflow.loadData', { data }), data)
+  await button('Run Again').click()
+  await node('endless').locator('.spinner').waitFor()
+  expect(await node('broken').getAttribute('data-status')).toBe('error')
+  await button(/^Cancel$/).click()
+  await page.getByText('Cancelled', { exact: true }).waitFor()
 })
 
 test('a deleted workflow takes its runs and their files along', async () => {

@@ -24,9 +24,9 @@ interface Page {
 export function useWorkflowRun({ graph, save, changed }: Page) {
   const store = useWorkflowStore()
   const run = shallowRef<WorkflowLogRecord>()
+  /** "running" from the moment at which the user starts it. */
   const status = ref<WorkflowRunStatus | 'canceling'>('idle')
-  /** From the moment at which the user starts it. */
-  const running = ref(false)
+  const running = computed(() => status.value === 'running' || status.value === 'canceling')
 
   const statuses = computed(() => [...graph.value.nodes.values()].map(({ properties }) => properties.status))
   const progress = computed(() => ({
@@ -42,25 +42,23 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
   function follow(record?: WorkflowLogRecord) {
     run.value = record
     status.value = record?.status ?? 'idle'
-    running.value = status.value === 'running'
   }
 
   async function startRun(isContinue = false, stopNodeId?: string) {
     if (running.value) return Dialog.tipError(translate('工作流正在执行中，请等待完成'))
-    running.value = true
+    const before = status.value
+    status.value = 'running'
     try {
       const workflowId = await save()
       const document = toDocument(graph.value)
       const { valid, errors } = await validateWorkflow(document)
       if (!valid) {
-        running.value = false
+        status.value = before
         return Dialog.tipError(translate('工作流校验失败: {msg}', { msg: errors.map(translateStored).join(', ') }))
       }
       if (!isContinue) run.value = undefined
       run.value = await store.submit(workflowId, run.value?.id ?? 0, document, { stopNodeId })
-      status.value = 'running'
     } catch (error) {
-      running.value = false
       status.value = 'error'
       Dialog.tipError(translate('工作流执行失败: {msg}', { msg: taskErrorMessage(translateStored(faultText(error))) }))
     }
@@ -101,15 +99,13 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
   const listener: Parameters<typeof store.onChange>[0] = {
     onNodeStatusChange: showNode,
     onNodeDataChange: showNode,
-    onNodeFinish: showNode,
+    /** An error may be that of one node, behind which the run goes on: `onFinish` tells its end. */
     onStatusChange(_workflowId, runId, _document, now) {
-      if (!isOurs(runId)) return
-      running.value = now === 'running'
-      if (status.value !== 'canceling' || !running.value) status.value = now
+      if (isOurs(runId) && now === 'running' && !running.value) status.value = now
     },
     onFinish(_workflowId, runId, document, success, errors) {
       if (!isOurs(runId)) return
-      running.value = false
+      status.value = document.status
       if (errors[0] === cancelText) return Dialog.tipSuccess(translate(cancelText))
       if (!success) return void Dialog.alertError(errors.map(translateStored).join('; '), translate('工作流执行失败'))
       const { nodes } = document
