@@ -23,7 +23,6 @@ export interface Selector {
   title: TextKey
   mode: EditorMode
   frame: SelectorFrame
-  hasRectangle: boolean
   /** Under this name what was not confirmed is kept on this computer. */
   draft?: string
 }
@@ -32,7 +31,6 @@ export const rectSelector: Selector = {
   title: 'videoEditor.rectanglesTitle',
   mode: 'rectsSelector',
   frame: 'RectSelector',
-  hasRectangle: true,
   draft: 'VideoEditorRectListSelectorDialog.Data',
 }
 
@@ -40,7 +38,6 @@ export const timeRangeSelector: Selector = {
   title: 'videoEditor.timeRangesTitle',
   mode: 'timeRangesSelector',
   frame: 'TimeRangeSelector',
-  hasRectangle: false,
 }
 
 /** Whole milliseconds; a hair below one is that one. */
@@ -66,7 +63,7 @@ const places = ['start', 'end', 'centerX', 'centerY', 'scaleX', 'scaleY'] as con
  */
 export function readSelections(
   { tracks }: VideoEditorProject,
-  { hasRectangle }: Selector,
+  { mode }: Selector,
   stored: Stored[] = [],
 ): TimeRangeSelection[] {
   const items = tracks.flatMap(({ list }) => list.filter((item): item is ImageTrackItem => item.type === 'image'))
@@ -78,7 +75,7 @@ export function readSelections(
       return {
         startMs: toMs(start),
         endMs: toMs(end + 1),
-        ...(hasRectangle && rect),
+        ...(mode === 'rectsSelector' && rect),
         raw: { centerX, centerY, scaleX, scaleY, width, height },
       }
     })
