@@ -15,7 +15,7 @@ const green = [0, 255, 0]
 /** From black to white, squared. */
 const longest = 3 * 255 ** 2
 
-export function parseKeyColor(text?: string) {
+function parseKeyColor(text?: string) {
   const [r, g, b] = colorLevels(text ?? '') ?? green
   return { r, g, b }
 }

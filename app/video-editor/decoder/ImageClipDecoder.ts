@@ -2,7 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { createClips, type Clip } from './clips'
 
-export interface ImageClip extends Clip {
+interface ImageClip extends Clip {
   /** An animated picture has one for each frame of the editor, and begins again after the last. */
   frames: CanvasImageSource[]
 }

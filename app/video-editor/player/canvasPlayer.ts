@@ -3,7 +3,7 @@ import type { Size } from '../../lib/rectangle'
 import type { VisibleItem } from '../project'
 import { drawItem, type Drawn } from './drawItem'
 
-export interface Scene {
+interface Scene {
   /** From the one at the bottom to the one on top. */
   items: VisibleItem[]
   canvas: Size

@@ -3,14 +3,14 @@ import type { TextKey } from '../../lang'
 import type { TrackItem } from '../project'
 
 /** A field for each of its keys, which are those of the item. */
-export interface Setting {
+interface Setting {
   control: 'number' | 'slider' | 'text' | 'color'
   label: TextKey
   /** With what stands before the field. */
   keys: Record<string, string>
 }
 
-export interface SettingPane {
+interface SettingPane {
   title: TextKey
   settings: Setting[]
 }
