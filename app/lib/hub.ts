@@ -2,7 +2,7 @@
 import { faultText } from '../../contract/fault'
 import type { ParamDefinition } from '../../contract/record'
 import { isWebAddress } from './file'
-import { isRecord } from './object'
+import { isRecord } from '../../contract/data'
 
 /** For a file that is still to be found when the user comes back to the task; the temp folder keeps it for a day only. */
 export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })

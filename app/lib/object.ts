@@ -1,8 +1,6 @@
 /** Copies and merges of plain data. */
 import { isRecord } from '../../contract/data'
 
-export { isRecord }
-
 export const ObjectUtil = {
   /** A deep copy of what JSON carries. */
   clone: <T>(value: T): T => JSON.parse(JSON.stringify(value)),

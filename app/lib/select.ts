@@ -4,7 +4,7 @@ import { translate } from '../lang'
 import { Dialog } from './dialog'
 import { taskErrorMessage } from './error'
 import { FileUtil, isWebAddress } from './file'
-import { isRecord } from './object'
+import { isRecord } from '../../contract/data'
 
 interface SelectOption {
   /** In lower case, without the point; none lets every file through. */

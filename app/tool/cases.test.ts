@@ -1,29 +1,23 @@
 import '../../test/mapi'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, describe, expect, test } from 'vitest'
 import { expected, toolCases, withClips } from '../../test/cases'
 import { describeMedia, openClips } from '../../test/clips'
-import { kinds } from '../kinds'
-import type { Runner } from '../task/defineRunner'
+import { runTask } from '../../test/runner'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
 
 const { clip, remove } = openClips()
 
-beforeAll(() => kinds.forEach(kind => useTaskStore().register(kind.biz, kind)))
 afterAll(remove)
 
 /** What the result files of a task are, or what the user reads when it fails. */
 async function make(biz: string, ask: object, answer?: object): Promise<string> {
-  const runner = kinds.find(kind => kind.biz === biz) as Runner
-  const { taskId, result } = await runner.Run({ title: 'test', ...ask })
-  const { code, msg, data } = await result()
-  if (code) return msg
-  if (data!.status === 'pause') {
-    await runner.answer(taskId, answer!, { status: 'running' })
-    return make(biz, { taskId })
+  try {
+    const files = Object.values(await runTask(biz, ask, answer)).filter(value => value && value !== 'success')
+    return files.map(describeMedia).join('; ')
+  } catch (error) {
+    return (error as Error).message
   }
-  const files = Object.values(data!).filter(value => value && value !== 'success')
-  return files.map(file => describeMedia(String(file))).join('; ')
 }
 
 describe.concurrent.each(toolCases.filter(({ needsWindow }) => !needsWindow))('$biz', ({ biz, cases }) => {

@@ -3,26 +3,15 @@ import '../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
 import { withClips } from '../../test/cases'
 import { beatsOf, look, loudnessOf, openClips } from '../../test/clips'
-import { kinds } from '../kinds'
-import type { Runner } from '../task/defineRunner'
+import { runTask } from '../../test/runner'
 import { videoZoom } from '../task/runner/VideoZoom'
 import { TaskService } from '../task/service'
-import { useTaskStore } from '../task/store'
 
 const { clip, remove } = openClips()
-kinds.forEach(kind => useTaskStore().register(kind.biz, kind))
 afterAll(remove)
 
-/** A task that asks the user gets the answer. */
-async function make(biz: string, ask: object, answer?: object): Promise<string> {
-  const runner = kinds.find(kind => kind.biz === biz) as Runner
-  const { taskId, result } = await runner.Run({ title: 'test', ...withClips(ask, clip) })
-  const { code, msg, data } = await result()
-  if (code) throw new Error(msg)
-  if (data!.status !== 'pause') return data!.video
-  await runner.answer(taskId, answer!, { status: 'running' })
-  return make(biz, { taskId })
-}
+const make = async (biz: string, ask: object, answer?: object): Promise<string> =>
+  (await runTask(biz, withClips(ask, clip), answer)).video
 
 test.concurrent.each([
   ['black', { edge: '#000', inside: '#0f0', middle: '#f00' }],

@@ -1,18 +1,15 @@
 import '../../test/mapi'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { expected, toolCases, withClips } from '../../test/cases'
 import { describeMedia, openClips } from '../../test/clips'
 import { addNine } from '../../test/nine'
-import { kinds } from '../kinds'
-import type { Runner } from '../task/defineRunner'
-import { useTaskStore } from '../task/store'
+import { runnerOf } from '../../test/runner'
 import { createWorkflowEngine } from './engine'
 import { draw } from './fixture'
 import { functionCallColor, functionCallRegistry } from './functions'
 
 const { clip, remove } = openClips()
 
-beforeAll(() => kinds.forEach(kind => useTaskStore().register(kind.biz, kind)))
 afterAll(remove)
 
 /** `answer` is what the user decides when the task waits. */
@@ -32,8 +29,7 @@ async function run(functionCallName: string, ask: Record<string, unknown>, answe
   if (answer) expect(document.status).toBe('pause')
   // Some tools also ask whether what they have made is right.
   while (document.status === 'pause') {
-    const runner = kinds.find(({ biz }) => biz === functionCallName) as Runner
-    await runner.answer(properties.runData!.taskId, answer!, { status: 'queue' })
+    await runnerOf(functionCallName).answer(properties.runData!.taskId, answer!, { status: 'queue' })
     ;({ errors } = await createWorkflowEngine(document, { isContinue: true }).result())
   }
   const files = Object.values(properties.runOutputs!).filter(Boolean)

@@ -1,5 +1,6 @@
 /** Plain values: merged, read by a path, and walked through for their texts. */
-import { isRecord, mergeDeep } from '../lib/object'
+import { isRecord } from '../../contract/data'
+import { mergeDeep } from '../lib/object'
 
 /** Names come from users, models and files: without a prototype "__proto__" is a name like any other. */
 const emptyObject = (): Record<string, any> => Object.create(null)

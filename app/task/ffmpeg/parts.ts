@@ -80,7 +80,8 @@ function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch
     ...['-filter_complex', `${film}${icon ? underIcon(videoFacts(media)) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
     ...soundAtSpeed(speed),
     ...noChapters,
-    ...[...playablePicture, '-c:a', 'alac'],
+    ...playablePicture,
+    ...['-c:a', 'alac'],
   ]
   return makeFile('mp4', args, { ...watch, duration: (endMs - startMs) / 1000 / speed })
 }

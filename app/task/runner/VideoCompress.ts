@@ -35,7 +35,8 @@ async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) 
   const [width, height] = resolution.split('x').map(Number)
   const picture = [
     ...['-c:v', codec, '-crf', String(qualityOf(compressionLevel))],
-    ...[...pictureTag(codec), ...playableColors],
+    ...pictureTag(codec),
+    ...playableColors,
   ]
   // In a size of another shape the pixels are no longer square: players still show the video as it was.
   const scaled = toBt709(await probeMedia(file), scaleTo({ width, height }))

@@ -54,20 +54,8 @@ async function videoMergeImageExecute({ video, image, position, duration, ...ask
   // "my%20dog.jpg" would be taken for the name of many pictures.
   const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
   const picture = [...oneFile, '-framerate', String(source.fps), '-i', image]
-  const args = [
-    '-i',
-    video,
-    ...picture,
-    '-filter_complex',
-    graph.join(';'),
-    '-map',
-    '[v]',
-    '-map',
-    '[a]',
-    ...noChapters,
-    ...playable,
-  ]
-  return makeFile('mp4', args, { ...watch, duration: source.duration + duration })
+  const made = ['-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...noChapters, ...playable]
+  return makeFile('mp4', ['-i', video, ...picture, ...made], { ...watch, duration: source.duration + duration })
 }
 
 /** Towards the middle. Unlike `zoompan` this filter moves by parts of a pixel, without which a slow zoom trembles. */
