@@ -1,6 +1,5 @@
 /** Walks through the account in the cloud: its window, its page of the web, and what the application learns there. */
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -18,10 +17,8 @@ let view: Page
 
 beforeAll(async () => {
   process.env.VELMORA_SITE = site.url
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
   // No window of the site's own stands in the way.
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ guideWatched: true }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { guideWatched: true } })
   main = await application.page('index')
   await main.getByRole('button', { name: '未登录' }).click()
   view = await until('the view', () =>

@@ -1,7 +1,7 @@
 /** Starts the real application on a data root of its own, for walks through it. */
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
@@ -41,9 +41,12 @@ export interface Application {
 
 export async function startApplication({
   userData = mkdtempSync(join(tmpdir(), 'velmora-')),
+  /** The settings that a new folder begins with. */
+  config = undefined as object | undefined,
   keep = false,
   screen = null as Awaited<ReturnType<typeof virtualScreen>> | null,
 } = {}) {
+  if (config) writeFileSync(join(userData, 'config.json'), JSON.stringify(config))
   screen ??= await virtualScreen()
   await screen.managed
   const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }

@@ -1,5 +1,5 @@
 /** Walks the road from a video of a person and a text to the person speaking it, in the real application. */
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -15,15 +15,14 @@ let page: Page
 
 const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
 
-async function start() {
-  application = await startApplication({ userData })
+async function start(config?: object) {
+  application = await startApplication({ userData, config })
   page = await application.page('index')
   await page.getByRole('link', { name: 'Digital Human', exact: true }).click()
 }
 
 beforeAll(async () => {
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  await start()
+  await start({ lang: 'en-US' })
   await application.post('server/install', { path: resolve('test/packages/studio') })
 })
 afterAll(async () => {

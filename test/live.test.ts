@@ -1,6 +1,5 @@
 /** Walks from an empty application to a live that is seen, and through what happens there. */
-import { cpSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -10,16 +9,12 @@ import { startSite } from './site'
 
 const { clip, remove } = openClips()
 const site = await startSite()
-const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-const folder = join(userData, 'live')
 let application: Application
 let page: Page
 
 beforeAll(async () => {
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  cpSync('test/packages/live', folder, { recursive: true })
   process.env.VELMORA_SITE = site.url
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
   await application.post('server/install', { path: resolve('test/packages/studio') })
   await page.getByRole('link', { name: 'Live', exact: true }).click()
@@ -42,6 +37,8 @@ async function choose(select: string, option: string) {
 
 test('the console leads from nothing to a live whose stream plays', async () => {
   await button('Load Live Model').waitFor()
+  const folder = join(application.userData, 'live')
+  cpSync('test/packages/live', folder, { recursive: true })
   await application.post('server/install', { path: folder })
 
   await button('Add Live Avatar').first().click()

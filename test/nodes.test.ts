@@ -1,6 +1,4 @@
 /** Adds every kind of node to a workflow, sets it up, runs it and looks at what it shows, in the real application. */
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -23,9 +21,7 @@ let editor: ReturnType<typeof openEditor>
 
 beforeAll(async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere'
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
   editor = openEditor(page)
   await application.post('server/install', { path: resolve('test/packages/studio') })

@@ -1,8 +1,5 @@
 /** Walks from the key of a language model to the text that it writes, in the real application. */
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
@@ -14,9 +11,7 @@ let page: Page
 
 beforeAll(async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nowhere'
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
 })
 afterAll(async () => {

@@ -1,7 +1,5 @@
 /** Walks through the page for model servers in the real application. */
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -14,9 +12,7 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
   await page.getByRole('link', { name: 'AI Models' }).click()
   await page.getByText('No models yet').waitFor()

@@ -20,7 +20,6 @@ beforeAll(async () => {
   Object.assign(process.env, changed)
   writeFileSync(join(userData, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`)
   chmodSync(join(userData, 'xdg-open'), 0o755)
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
   mkdirSync(join(userData, 'storage'))
   writeFileSync(
     join(userData, 'storage', 'data.json'),
@@ -31,7 +30,7 @@ beforeAll(async () => {
     '/app_manager/guide': () => '<h1>Welcome</h1>',
     '/feedback_ticket': () => '<a href="https://other.example/help">Help</a>',
   })
-  application = await startApplication({ userData })
+  application = await startApplication({ userData, config: { lang: 'en-US' } })
   page = await application.page('index')
 })
 afterAll(async () => {

@@ -1,6 +1,6 @@
 /** Walks through the Tool page in the real application. */
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -15,15 +15,14 @@ const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
 let application: Application
 let page: Page
 
-async function start() {
-  application = await startApplication({ userData })
+async function start(config?: object) {
+  application = await startApplication({ userData, config })
   page = await application.page('index')
   await page.waitForFunction('globalThis.__test')
 }
 
 beforeAll(async () => {
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  await start()
+  await start({ lang: 'en-US' })
 })
 afterAll(async () => {
   await application?.stop()

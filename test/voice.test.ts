@@ -1,6 +1,5 @@
 /** Walks the road from a text to a voice in the real application. */
-import { cpSync, existsSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync, existsSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -16,9 +15,7 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
   await application.post('server/install', { path: resolve('test/packages/parrot') })
   await page.getByRole('link', { name: 'Digital Human', exact: true }).click()

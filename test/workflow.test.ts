@@ -1,7 +1,5 @@
 /** Walks through the workflow editor in the real application. */
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { existsSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { draw } from '../app/workflow/fixture'
@@ -17,9 +15,7 @@ let page: Page
 let editor: ReturnType<typeof openEditor>
 
 beforeAll(async () => {
-  const userData = mkdtempSync(join(tmpdir(), 'velmora-'))
-  writeFileSync(join(userData, 'config.json'), JSON.stringify({ lang: 'en-US' }))
-  application = await startApplication({ userData })
+  application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
   await page.waitForFunction('globalThis.__test')
   editor = openEditor(page)
