@@ -19,7 +19,7 @@ const retryPause = 5000
 
 export function createRemoteServer(link: ServerLink): ServerOperations {
   const address = () => textOf(link.ServerInfo.config.remoteConfig?.url)
-  let startTime = 0
+  let isStarted = false
   /** The call in progress. */
   let call: { ending: AbortController; isSubmitted: boolean } | null = null
 
@@ -92,25 +92,25 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
 
   return {
     async start() {
-      startTime = Date.now()
+      isStarted = true
       link.send('starting', link.ServerInfo)
       try {
         await RemoteApi.config(address())
         link.send('running', link.ServerInfo)
       } catch (error) {
         log.error('RemoteServer.start.error', faultText(error))
-        startTime = 0
+        isStarted = false
         link.send('error', link.ServerInfo)
       }
     },
     ping: async () =>
-      startTime > 0 &&
+      isStarted &&
       RemoteApi.config(address()).then(
         () => true,
         () => false,
       ),
     stop() {
-      startTime = 0
+      isStarted = false
       for (const event of ['stopping', 'stopped', 'success'] as const) link.send(event, link.ServerInfo)
     },
     cancel: () => end('Task cancelled'),
