@@ -28,6 +28,7 @@ export function createPage(link: Pick<HostLink, 'send'>) {
 
   const broadcastListeners: Record<string, Listener[]> = {}
   const callPage: Record<string, PageCallHandler> = {}
+  const registrations = new EventTarget()
   const channel: Record<string, Listener> = {}
 
   return {
@@ -46,7 +47,10 @@ export function createPage(link: Pick<HostLink, 'send'>) {
     callPage,
     registerCallPage(type: string, handler: PageCallHandler) {
       callPage[type] = handler
+      registrations.dispatchEvent(new Event('registered'))
     },
+    nextRegistration: () =>
+      new Promise(resolve => registrations.addEventListener('registered', resolve, { once: true })),
 
     channel,
     /** Answers the random name under which the host reaches the handler. */

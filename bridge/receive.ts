@@ -19,15 +19,12 @@ function tell(listener: Listener | undefined, data: unknown) {
 }
 
 export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink, 'send'>) {
-  /** Looks for what was not registered yet, in the order of the calls. */
-  let looks: (() => boolean)[] = []
-
   return (message: MainProcessMessage) => {
     switch (message.type) {
       case 'APP_READY':
         return env.adopt(message.data.AppEnv)
       case 'CALL_PAGE':
-        return call(message.data, result => link.send(`event:callPage:${message.id}`, result), message)
+        return void call(message.data, result => link.send(`event:callPage:${message.id}`, result), message)
       case 'CHANNEL':
         return tell(own(page.channel, message.data.channel), message.data.data)
       case 'BROADCAST':
@@ -38,32 +35,28 @@ export function createReceiver(page: PageApi, env: PageEnv, link: Pick<HostLink,
     }
   }
 
-  function lookAgain() {
-    looks = looks.filter(look => !look())
-    if (looks.length) setTimeout(lookAgain, 10)
+  /** Every registration wakes all that wait, so that they go on in the order of their calls. */
+  async function registered(type: string) {
+    while (!own(page.callPage, type)) await page.nextRegistration()
   }
 
-  function call(request: MessageData['CALL_PAGE'], answer: (result: Result) => void, message: unknown) {
-    const { type, data } = request
-    const option = { waitReadyTimeout: 10_000, ...request.option }
+  async function call(
+    { type, data, option }: MessageData['CALL_PAGE'],
+    answer: (result: Result) => void,
+    message: unknown,
+  ) {
     if (!page.callPage) {
       console.warn('CALL_PAGE.Failed', JSON.stringify(message))
       return answer({ code: -1, msg: 'error' })
     }
-    const arrived = Date.now()
-    const look = () => {
-      const handler = own(page.callPage, type)
-      const waits = !handler && option.waitReadyTimeout > 0
-      if (waits && Date.now() - arrived <= option.waitReadyTimeout) return false
-      if (handler) void run(handler, data, answer)
-      else {
-        console.warn(waits ? 'CALL_PAGE.Timeout' : 'CALL_PAGE.NotFound', type, { type, data, option })
-        answer({ code: -1, msg: waits ? 'timeout' : 'event not found' })
-      }
-      return true
-    }
-    looks.push(look)
-    if (looks.length === 1) lookAgain()
+    const { waitReadyTimeout } = { waitReadyTimeout: 10_000, ...option }
+    const waits = waitReadyTimeout > 0
+    if (waits && !own(page.callPage, type))
+      await Promise.race([registered(type), new Promise(resolve => setTimeout(resolve, waitReadyTimeout))])
+    const handler = own(page.callPage, type)
+    if (handler) return run(handler, data, answer)
+    console.warn(waits ? 'CALL_PAGE.Timeout' : 'CALL_PAGE.NotFound', type, { type, data, option })
+    answer({ code: -1, msg: waits ? 'timeout' : 'event not found' })
   }
 
   async function run(handler: PageCallHandler, data: unknown, answer: (result: Result) => void) {
