@@ -64,8 +64,14 @@ async function startAll(launch: Launch) {
   const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, isEnding, giveUp, file } =
     await core()
   await endLeftovers(appEnv.dataRoot)
-  const stores = openStores()
-  stores.catch(() => {}) // awaited below
+  // What is asked of the cloud waits for the account, the start does not.
+  UserService.init().catch(error => log.error('User.init.error', error))
+  let unreadable = ''
+  try {
+    db.init()
+  } catch (error) {
+    unreadable = faultText(error)
+  }
 
   const desktop = await ready
   setDesktop(desktop)
@@ -78,12 +84,8 @@ async function startAll(launch: Launch) {
   if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())
   desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
 
-  try {
-    await stores
-  } catch (error) {
-    const reason = faultText(error)
-    return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason }))
-  }
+  if (unreadable)
+    return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   void createMainWindow().catch(error => log.error('MainWindow.error', error))
   httpApi.start().then(
@@ -103,13 +105,6 @@ async function startAll(launch: Launch) {
     })
     .catch(error => log.info('Tray.missing', error))
   cleanTemp(cleaning.first)
-
-  /** The account first, so that what the database restores can use it; but it never holds the database up. */
-  async function openStores() {
-    const patience = new Promise(resolve => setTimeout(resolve, 2000))
-    await Promise.race([UserService.init().catch(error => log.error('User.init.error', error)), patience])
-    await db.init()
-  }
 
   function cleanTemp(delay: number) {
     setTimeout(async () => {
