@@ -1,6 +1,5 @@
 /** The window in which something is paid with a phone. Whoever opens it answers what its page asks. */
 import type { PayCode, PaymentRequests, PayStatus } from '../contract/request'
-import type { DesktopWindow } from '../shell/types'
 import { answer } from './channels'
 import { openPageWindow } from './page-windows'
 import { windowByName } from './runtime'
@@ -8,33 +7,29 @@ import { windowByName } from './runtime'
 export interface Payment {
   onRefresh(): Promise<PayCode>
   onWatch(): Promise<{ status: PayStatus }>
-  onClose?(): void
+  onClose(): void
 }
 
 /** After this time a payment that has gone well needs no window any more, in milliseconds. */
 const farewell = 3000
 
-let open: (Payment & { window: DesktopWindow | null }) | null = null
+let open: Payment | null = null
 
 export async function openPayment(payment: Payment) {
   // An open window shows an older order.
   await windowByName('payment')?.destroy()
-  const own = (open = { ...payment, window: null as DesktopWindow | null })
+  open = payment
   await openPageWindow('payment', { parent: windowByName('user') ? 'user' : 'main' })
-  const window = windowByName('payment')
-  own.window = window
-  window?.on('closed', () => payment.onClose?.())
-  return { close: () => window?.destroy() }
+  windowByName('payment')?.on('closed', () => payment.onClose())
 }
 
 answer<PaymentRequests>({
-  async 'Payment.Event'(_from, type) {
+  async 'Payment.Event'(from, type) {
     if (!open) throw new Error('Nothing is to be paid')
     if (type === 'refresh') return open.onRefresh()
     if (type !== 'watch') return
-    const { window } = open
     const answer = await open.onWatch()
-    if (answer.status === 'Payed') setTimeout(() => void window?.destroy(), farewell)
+    if (answer.status === 'Payed') setTimeout(() => void from?.destroy(), farewell)
     return answer
   },
 })

@@ -1,7 +1,7 @@
 /** Short messages and long-running states in small windows of the host's own, a quarter of the way down the screen. */
 import { join } from 'node:path'
 import type { LoadingOption, ToastOption } from '../contract/request'
-import type { Bounds, DesktopWindow, Display, Size } from '../shell/types'
+import type { Display, Size } from '../shell/types'
 import { desktop } from './desktop'
 import { appEnv } from './env'
 
@@ -22,7 +22,7 @@ interface Saying {
   oneLine?: boolean
 }
 
-/** Answers the size that the message takes, too. */
+/** Answers how to show the window, too, which is as large as the message or has the given height. */
 async function openSmallWindow(saying: Saying) {
   const { workArea } = await getCurrentScreenDisplay()
   const window = await desktop.openWindow({
@@ -45,16 +45,13 @@ async function openSmallWindow(saying: Saying) {
     window.on('closed', resolve)
   })
   const size = await window.run<Size>(`tell(${JSON.stringify(saying)})`)
-  return { window, workArea, size }
-}
-
-async function showMeasured(window: DesktopWindow, workArea: Bounds, size: Size) {
-  await window.setBounds({
-    ...size,
-    x: Math.floor(workArea.x + workArea.width / 2 - size.width / 2),
-    y: Math.floor(workArea.y + workArea.height / 4),
-  })
-  await window.show({ focus: false })
+  const width = size.width + 20
+  async function show(height = size.height + 20) {
+    const x = Math.floor(workArea.x + workArea.width / 2 - width / 2)
+    await window.setBounds({ width, height, x, y: Math.floor(workArea.y + workArea.height / 4) })
+    await window.show({ focus: false })
+  }
+  return { window, show }
 }
 
 const clicked = `new Promise(done => addEventListener('click', () => done(), { once: true }))`
@@ -87,7 +84,7 @@ export async function toast(message: string, option: ToastOption = {}) {
     const first = waiting.shift()
     if (first) void toast(first.message, first.option)
   }
-  const { window, workArea, size } = await openSmallWindow({ status: option.status ?? 'info', message })
+  const { window, show } = await openSmallWindow({ status: option.status ?? 'info', message })
   const timer = setTimeout(() => current.close(), option.duration || Math.max(400 * message.length, 3000))
   window.on('closed', () => {
     clearTimeout(timer)
@@ -95,14 +92,14 @@ export async function toast(message: string, option: ToastOption = {}) {
   })
   current.close = () => void window.destroy()
   if (gone) return current.close()
-  await showMeasured(window, workArea, { width: size.width + 20, height: size.height + 20 })
+  await show()
   void window.run(clicked).then(current.close, () => {})
 }
 
 /** Stays until the user has clicked it. */
 export async function notice(message: string) {
-  const { window, workArea, size } = await openSmallWindow({ status: 'error', message })
-  await showMeasured(window, workArea, { width: size.width + 20, height: size.height + 20 })
+  const { window, show } = await openSmallWindow({ status: 'error', message })
+  await show()
   await window.run(clicked).catch(() => {})
 }
 
@@ -114,7 +111,7 @@ export interface LoadingHandle {
 
 export async function loading(message: string, option: LoadingOption = {}): Promise<LoadingHandle> {
   const { percentAuto = false, percentTotalSeconds = 30, timeout = 0 } = option
-  const { window, workArea, size } = await openSmallWindow({ status: 'loading', message, oneLine: true })
+  const { window, show } = await openSmallWindow({ status: 'loading', message, oneLine: true })
   const handle: LoadingHandle = {
     close: () => void window.destroy(),
     percent(share) {
@@ -135,7 +132,7 @@ export async function loading(message: string, option: LoadingOption = {}): Prom
     clearInterval(climb)
     clearTimeout(end)
   })
-  await showMeasured(window, workArea, { width: size.width + 20, height: 60 })
+  await show(60)
   if (percentAuto) handle.percent(0)
   return handle
 }
