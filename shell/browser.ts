@@ -62,6 +62,12 @@ function isProgram(path: string) {
   }
 }
 
+/** What every start of it needs on this system. */
+export const systemFlags = [
+  ...(process.platform === 'linux' ? ['--ozone-platform=x11'] : []),
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+]
+
 /** Answers at once; commands wait until the browser is up, and fail when it does not come up. */
 export function startBrowser(args: string[]): Browser {
   const child = spawn(findBrowser(), ['--remote-debugging-pipe', ...args], {

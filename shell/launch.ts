@@ -1,7 +1,7 @@
 /** Starts the browser. It takes longest of all, so this needs no more than it must. */
 import { existsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
-import { startBrowser, type Browser } from './browser'
+import { startBrowser, systemFlags, type Browser } from './browser'
 import { plain, type Native, type NativeWindow } from './native'
 import { prepareProfile } from './profile'
 import type { LaunchOptions, Size } from './types'
@@ -42,10 +42,9 @@ export async function launchBrowser({ splash, profile, debugPort }: LaunchOption
   const onX11 = process.platform === 'linux'
   const browser = startBrowser([
     ...flags,
-    ...(onX11 ? ['--ozone-platform=x11'] : []),
+    ...systemFlags,
     // Without a graphics card the browser would search for one at every start.
     ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     `--user-data-dir=${profile}`,
     `--window-size=${splash.width},${splash.height}`,

@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { findBrowser } from './browser'
+import { findBrowser, systemFlags } from './browser'
 import { prepareProfile } from './profile'
 
 /** What a window shows before it is led to its page: a command line can be read by everybody. */
@@ -32,17 +32,8 @@ const permissions = Object.fromEntries(
 export async function openEmpty(profile: string, storage: string) {
   if (!existsSync(join(profile, storage)))
     prepareProfile(profile, storage, { profile: { default_content_setting_values: permissions } })
-  const child = spawn(
-    findBrowser(),
-    [
-      `--user-data-dir=${profile}`,
-      `--profile-directory=${storage}`,
-      `--app=${emptyPage}`,
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-      ...(process.platform === 'linux' ? ['--ozone-platform=x11'] : []),
-    ],
-    { stdio: 'ignore' },
-  )
+  const wish = [`--user-data-dir=${profile}`, `--profile-directory=${storage}`, `--app=${emptyPage}`]
+  const child = spawn(findBrowser(), [...systemFlags, ...wish], { stdio: 'ignore' })
   await new Promise<void>((resolve, reject) => {
     child.once('exit', () => resolve())
     child.once('error', reject)
