@@ -2,7 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
-import type { Session } from './browser'
+import { makeEvents } from './events'
 import { startKeeper } from './keeper'
 import type { Launch } from './launch'
 import { emptyPage, openEmpty } from './outside'
@@ -11,16 +11,12 @@ import { makeSplash } from './splash'
 import { hasTray, showTray } from './tray'
 import { makeView } from './view'
 import type { Desktop, DesktopOptions, DesktopWindow } from './types'
-import { firstAddress, frameOf, makeWindow } from './window'
+import { frameOf, makeWindow, pageAddress, type WindowParts } from './window'
 
 /** A browser that hangs is ended by force after this time. */
 const longestEnd = 3000
 
-interface CreatedPage {
-  page: Session
-  targetId: string
-  ended: Promise<void>
-}
+type CreatedPage = Pick<WindowParts, 'page' | 'targetId' | 'ended'>
 
 export async function openDesktop(launch: Launch, options: DesktopOptions): Promise<Desktop> {
   const { browser, native } = launch
@@ -54,15 +50,13 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   await browser.send('Target.setAutoAttach', attach).catch(() => {
     throw new Fault(`The browser did not start: ${browser.complaints()}`)
   })
-  const themeListeners: (() => void)[] = []
-  const onTheme = () => themeListeners.forEach(listener => listener())
+  const { on, emit } = makeEvents<{ allClosed(): void; themeChange(): void }>()
   const { page, targetId } = await keeperPage
-  const keeper = await startKeeper(browser, page, onTheme)
+  const keeper = await startKeeper(browser, page, () => emit('themeChange'))
   native.scale(await keeper.pixelRatio())
   const splash = makeSplash({ browser, keeper, targetId, frame: await launch.frame }, name, launch.splash)
 
   const windows = new Set<DesktopWindow>()
-  const allClosedListeners: (() => void)[] = []
   /** Windows are created one after another, so that page and frame belong together. */
   let creating: Promise<unknown> = Promise.resolve()
 
@@ -82,14 +76,13 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     showSplash: async dark => (await splash).show(dark),
     hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
-      const parts = await createWindow(firstAddress(windowOptions.page), windowOptions.storage)
+      const parts = await createWindow(pageAddress(windowOptions.page), windowOptions.storage)
       const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)
       // A message that nobody can turn to does not keep the application open.
       if (windowOptions.focusable !== false) windows.add(window)
       window.on('closed', () => {
         // Whoever opened the window hears of its end first.
-        if (windows.delete(window) && !windows.size)
-          setImmediate(() => windows.size || allClosedListeners.forEach(listener => listener()))
+        if (windows.delete(window) && !windows.size) setImmediate(() => windows.size || emit('allClosed'))
       })
       return window
     },
@@ -97,9 +90,9 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
       const parts = await createWindow(emptyPage, viewOptions.storage)
       return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions)
     },
-    onAllClosed: listener => void allClosedListeners.push(listener),
+    onAllClosed: listener => void on('allClosed', listener),
     onEnded: listener => void browser.ended.then(() => listener(browser.complaints())),
-    onThemeChange: listener => void themeListeners.push(listener),
+    onThemeChange: listener => void on('themeChange', listener),
     pointer: native.pointer,
     displays: keeper.displays,
     readClipboardText: keeper.readClipboardText,

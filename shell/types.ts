@@ -24,7 +24,7 @@ export interface Display {
 }
 
 export interface WindowOptions {
-  /** File path, or an address such as "data:". */
+  /** A file's path or address; that of a page of the web needs a `storage`. */
   page: string
   title: string
   width: number

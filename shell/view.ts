@@ -1,19 +1,11 @@
 /** A page of the web within a window of ours. It can say what it is offered, and nothing else reaches us. */
-import type { Browser, Session } from './browser'
+import { makeEvents } from './events'
 import { runScript } from './keeper'
 import type { NativeWindow } from './native'
 import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import type { WebView, WebViewEvents, WebViewOptions } from './types'
-import { pageOfWeb } from './window'
-
-interface ViewParts {
-  browser: Browser
-  page: Session
-  targetId: string
-  frame: NativeWindow
-  ended: Promise<void>
-}
+import { pageOfWeb, type WindowParts } from './window'
 
 /** Runs in the page before its own scripts, and goes there as text: lays a function under each name. */
 function offer(operations: string[]) {
@@ -32,21 +24,17 @@ function offer(operations: string[]) {
 const isWeb = (address: string) => /^https?:/i.test(address)
 
 export async function makeView(
-  { browser, page, targetId, frame, ended }: ViewParts,
+  { browser, page, targetId, frame, ended }: Omit<WindowParts, 'keeper'>,
   host: NativeWindow,
   { address, userAgent, operations, inset }: WebViewOptions,
 ): Promise<WebView> {
-  const listeners: { [E in keyof WebViewEvents]?: WebViewEvents[E][] } = {}
+  const { on, emit } = makeEvents<WebViewEvents>()
   /** Of the page that is shown now: only it may say something. */
   let shown = ''
   let context = 0
   let isWell = false
   /** Its developer tools, if they have been opened. */
   let tools = ''
-
-  function emit<E extends keyof WebViewEvents>(event: E, ...data: Parameters<WebViewEvents[E]>) {
-    for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
-  }
 
   page.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
     if (auxData.frameId === targetId && auxData.isDefault) context = id
@@ -91,7 +79,7 @@ export async function makeView(
   })
 
   const view: WebView = {
-    on: (event, listener) => void ((listeners[event] ??= []) as unknown[]).push(listener),
+    on,
     async load(wanted) {
       if (!isWeb(wanted)) throw new Error(`Address not allowed: ${wanted}`)
       await page.send('Page.navigate', { url: wanted })

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { faultText } from '../contract/fault'
 import type { Browser, Session } from './browser'
+import { makeEvents } from './events'
 import type { NativeWindow } from './native'
 import { runScript, type Keeper } from './keeper'
 import { drawEdge, heldBounds, type Hold, type Sides } from './page-edge'
@@ -24,8 +25,6 @@ export interface WindowParts {
   ended: Promise<void>
 }
 
-type Listeners = { [E in keyof WindowEvents]?: WindowEvents[E][] }
-
 /** The frame of each window, for others that name it as their parent. */
 const frames = new WeakMap<DesktopWindow, NativeWindow>()
 export const frameOf = (window: DesktopWindow | null | undefined) => (window && frames.get(window)) ?? null
@@ -35,12 +34,7 @@ const placingTime = 60
 export const drawnScript = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))'
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
-const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
-
-/** What the browser opens the window with: the page itself where it may, which saves loading an empty one first. */
-export const firstAddress = (page: string) => (opensDirectly(page) ? pageAddress(page) : 'about:blank')
-const emptyPages = ['about:blank', emptyPage]
-const opensDirectly = (page: string) => pageAddress(page).startsWith('file:')
+export const pageAddress = (page: string) => (/^[a-z][a-z\d+.-]+:/i.test(page) ? page : pathToFileURL(page).href)
 
 export async function makeWindow(
   parts: WindowParts,
@@ -48,12 +42,12 @@ export async function makeWindow(
   options: WindowOptions,
 ): Promise<DesktopWindow> {
   const { browser, keeper, page, targetId, frame, ended } = parts
-  const listeners: Listeners = {}
+  const { on, emit } = makeEvents<WindowEvents>()
   let closed = false
   let visible = false
   /** The one address that the window may show. */
   let address = pageAddress(options.page)
-  /** Nothing counts as loaded before the wanted page has taken the place of the window's empty first one. */
+  /** Nothing counts as loaded before the wanted page has taken the place of the empty one. */
   let arrived = false
   let fullScreen = false
   /** Where the window is to appear. While it is held back, the browser may be wrong about its place. */
@@ -63,13 +57,9 @@ export async function makeWindow(
   let handOver = () => {}
   const handedOver = new Promise<void>(resolve => (handOver = resolve))
 
-  function emit<E extends keyof WindowEvents>(event: E, ...data: Parameters<WindowEvents[E]>) {
-    for (const listener of listeners[event] ?? []) (listener as (...data: any[]) => void)(...data)
-  }
-
   page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
     if (parentId) return
-    arrived = !emptyPages.includes(url) && !unreachableUrl
+    arrived = url !== emptyPage && !unreachableUrl
     if (unreachableUrl) void handedOver.then(() => emit('failed', `${unreachableUrl} could not be loaded`))
   })
   page.on('Page.loadEventFired', async () => {
@@ -166,11 +156,7 @@ export async function makeWindow(
     get closed() {
       return closed
     },
-    on(event, listener) {
-      const list = (listeners[event] ??= []) as unknown[]
-      list.push(listener)
-      return () => void list.splice(list.indexOf(listener), 1)
-    },
+    on,
     async load(target) {
       address = pageAddress(target)
       await page.send('Page.navigate', { url: address })
@@ -274,7 +260,7 @@ export async function makeWindow(
     window.on('loaded', appear)
     window.on('failed', appear)
   }
-  if (!opensDirectly(options.page)) void window.load(options.page)
+  if (!isOurs) void window.load(options.page)
   setImmediate(handOver)
   return window
 }
