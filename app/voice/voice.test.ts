@@ -2,7 +2,8 @@ import { dataRoot } from '../../test/mapi'
 import { addNine, nineKey, setAnswers } from '../../test/nine'
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { useServerStore } from '../server/store'
 import { SoundVoiceService as voices, type VoiceContent } from './voice'
 
 const sound = join(dataRoot, 'sound.wav')
@@ -57,6 +58,7 @@ test('a preview says why it failed, and may be asked for again', async () => {
 
 test('what is edited while a preview is made stays, and the preview fits it', async () => {
   const voice = await saved()
+  const calls = vi.spyOn(useServerStore(), 'call')
   const made = voices.generatePreview(voice, 'hello')
   await voices.update(voice.id, { title: 'New', content: { ...voice.content, param: { speed: 2 } } })
   await made
@@ -64,6 +66,7 @@ test('what is edited while a preview is made stays, and the preview fits it', as
     title: 'New',
     content: { param: { speed: 2 }, previewUrl: expect.stringContaining('/hub/') },
   })
+  expect(calls.mock.lastCall![2]).toMatchObject({ param: { speed: 2 } })
 })
 
 test('a recording that another voice uses outlives the first', async () => {
