@@ -10,4 +10,4 @@ export const LiveAvatarService = createVideoTemplateService('live_avatar', {
   testPrefix: 'LiveAvatar',
 })
 
-export const LiveVoiceService = createVoiceService('LiveVoice')
+export const LiveVoiceService = createVoiceService('LiveVoice', '/live?tab=voice')

@@ -47,7 +47,8 @@ const previewTurns = createTurns<string>()
 /** All that a preview depends on. */
 export const spokenWith = ({ previewUrl: _, ...content }: VoiceContent) => JSON.stringify(content)
 
-export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
+/** `route` is where the user finds the library. */
+export function createVoiceService(biz: string, route: string) {
   const inTurn = createTurns<number>()
   const stateKey = (id: number) => `${biz}:${id}`
   const state = (id: number) => voicePreviewStates.get(stateKey(id))
@@ -104,6 +105,7 @@ export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
 
   return {
     biz,
+    route,
     list: async () => (await DataStorageService.list(biz)) as VoiceRecord[],
     get,
     add: (voice: NewVoice) => DataStorageService.add(biz, voice),
@@ -145,4 +147,4 @@ export function createVoiceService(biz: 'SoundVoice' | 'LiveVoice') {
 
 export type VoiceService = ReturnType<typeof createVoiceService>
 
-export const SoundVoiceService = createVoiceService('SoundVoice')
+export const SoundVoiceService = createVoiceService('SoundVoice', '/video?tab=voice')
