@@ -20,7 +20,7 @@ export const voiceRow = {
 }
 
 /** The beginning of what they say together. */
-export const textOf = (records: { text: string }[] = []) =>
+export const beginningOf = (records: { text: string }[] = []) =>
   h(TextTruncateView, { text: records.map(({ text }) => text).join(' '), maxLength: 40, copyable: false })
 
 export const modelRow = {

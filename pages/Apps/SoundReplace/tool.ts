@@ -11,7 +11,7 @@ import { h } from 'vue'
 import AudioPlayer from '../../../app/components/media/AudioPlayer.vue'
 import ConfirmSpeech from '../../../app/speech/ConfirmSpeech.vue'
 import ReplacedSpeech from '../../../app/speech/ReplacedSpeech.vue'
-import { modelRow, textOf, voiceRow } from '../../../app/speech/rows'
+import { beginningOf, modelRow, voiceRow } from '../../../app/speech/rows'
 import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
 import { agree, soundReplace as runner } from '../../../app/speech/soundReplace'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
@@ -54,7 +54,7 @@ export const soundReplace = defineTool({
       step: 'SoundAsr',
       icon: mdiMicrophoneOutline,
       label: 'voice.recognition',
-      show: ({ job }) => textOf(job.SoundAsr.records),
+      show: ({ job }) => beginningOf(job.SoundAsr.records),
     },
     modelRow,
     {
@@ -62,7 +62,7 @@ export const soundReplace = defineTool({
       icon: mdiTextBoxCheckOutline,
       label: 'soundReplace.reorderConfirm',
       show: ({ job, record }) => [
-        textOf(job.Confirm.records),
+        beginningOf(job.Confirm.records),
         h(ConfirmSpeech, {
           record,
           recording: job.ToAudio.file,

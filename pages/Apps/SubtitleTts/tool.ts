@@ -1,5 +1,5 @@
 import { mdiSubtitlesOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
-import { spokenTexts, textOf, voiceRow } from '../../../app/speech/rows'
+import { beginningOf, spokenTexts, voiceRow } from '../../../app/speech/rows'
 import { subtitleTts as runner } from '../../../app/speech/subtitleTts'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
@@ -33,7 +33,7 @@ export const subtitleTts = defineTool({
       step: 'ParseSrt',
       icon: mdiTextLong,
       label: 'subtitleTts.parseSubtitle',
-      show: ({ job }) => textOf(job.ParseSrt.records),
+      show: ({ job }) => beginningOf(job.ParseSrt.records),
     },
     { step: 'SoundGenerate', icon: mdiWaveform, label: 'subtitleTts.audioSynthesis', isLive: true, show: spokenTexts },
     voiceRow,
