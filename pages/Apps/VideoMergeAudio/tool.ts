@@ -13,7 +13,8 @@ import VideoInfo from '../../../app/components/media/VideoInfo.vue'
 import { translate, type TextKey } from '../../../app/lang'
 import { videoMergeAudio as runner } from '../../../app/task/runner/VideoMergeAudio'
 import { defineTool, type ToolParam } from '../../../app/tool/defineTool'
-import { lines, player, tags } from '../../../app/tool/show'
+import { lines, tags } from '../../../app/tool/show'
+import { renderedVideo, videoInput } from '../../../app/tool/video'
 
 const fade = (icon: string, label: TextKey, start: number, invalid: TextKey): ToolParam<number> => ({
   type: 'inputNumber',
@@ -45,7 +46,7 @@ export const videoMergeAudio = defineTool({
     ],
   },
   inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+    video: videoInput,
     audio: {
       icon: mdiFileMusicOutline,
       label: 'common.audioFile',
@@ -88,6 +89,6 @@ export const videoMergeAudio = defineTool({
           `${translate('common.loopAudio')} ${translate(ask.loopAudio ? 'common.yes' : 'common.no')}`,
         ),
     },
-    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
+    renderedVideo,
   ],
 })

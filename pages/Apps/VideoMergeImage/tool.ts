@@ -5,12 +5,12 @@ import {
   mdiMagnifyPlusOutline,
   mdiMovieOpenOutline,
   mdiSwapHorizontal,
-  mdiVideoOutline,
 } from '@mdi/js'
 import { translate } from '../../../app/lang'
 import { videoMergeImage as runner } from '../../../app/task/runner/VideoMergeImage'
 import { defineTool } from '../../../app/tool/defineTool'
-import { player, tags, videoTags } from '../../../app/tool/show'
+import { tags } from '../../../app/tool/show'
+import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
 import { describeAnimation } from './animation'
 
 const positions: Record<string, () => string> = {
@@ -34,7 +34,7 @@ export const videoMergeImage = defineTool({
     ],
   },
   inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+    video: videoInput,
     image: {
       icon: mdiImageOutline,
       label: 'common.imageFile',
@@ -96,7 +96,7 @@ export const videoMergeImage = defineTool({
     },
   },
   card: [
-    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    parsedVideo,
     {
       step: 'Config',
       icon: mdiImageOutline,
@@ -106,6 +106,6 @@ export const videoMergeImage = defineTool({
         tags(...describeAnimation(ask)),
       ],
     },
-    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
+    renderedVideo,
   ],
 })

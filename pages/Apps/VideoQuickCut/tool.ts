@@ -8,6 +8,7 @@ import { videoQuickCut as runner } from '../../../app/speech/videoQuickCut'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
 import { player, tags, videoTags } from '../../../app/tool/show'
+import { videoInput } from '../../../app/tool/video'
 
 export const videoQuickCut = defineTool({
   runner,
@@ -25,9 +26,7 @@ export const videoQuickCut = defineTool({
       'app.videoQuickCutStepGenerateVideo',
     ],
   },
-  inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
-  },
+  inputs: { video: videoInput },
   form: joinForms({ soundAsr: SoundAsrForm }),
   card: [
     { step: 'ToAudio', icon: mdiVideoOutline, label: 'common.convertAudio', show: ({ job }) => videoTags(job.ToAudio) },

@@ -1,8 +1,9 @@
-import { mdiAspectRatio, mdiCogOutline, mdiVideoOutline } from '@mdi/js'
+import { mdiAspectRatio, mdiCogOutline } from '@mdi/js'
 import { translate, translateText } from '../../../app/lang'
 import { videoSizeConvert as runner } from '../../../app/task/runner/VideoSizeConvert'
 import { defineTool } from '../../../app/tool/defineTool'
-import { player, tags, videoTags } from '../../../app/tool/show'
+import { tags } from '../../../app/tool/show'
+import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
 import { fillModes } from './fill'
 import SizeForm from './SizeForm.vue'
 
@@ -21,12 +22,10 @@ export const videoSizeConvert = defineTool({
       'app.videoSizeConvertStepGenerateVideo',
     ],
   },
-  inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
-  },
+  inputs: { video: videoInput },
   form: SizeForm,
   card: [
-    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    parsedVideo,
     {
       step: 'Config',
       icon: mdiCogOutline,
@@ -37,6 +36,6 @@ export const videoSizeConvert = defineTool({
           `${translate('common.fillMode')} ${translateText(fillModes[ask.fillMode] ?? ask.fillMode ?? '')}`,
         ),
     },
-    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
+    renderedVideo,
   ],
 })

@@ -1,7 +1,8 @@
-import { mdiClockOutline, mdiCogOutline, mdiSpeedometer, mdiVideoOutline } from '@mdi/js'
+import { mdiClockOutline, mdiCogOutline, mdiSpeedometer } from '@mdi/js'
 import { videoSpeed as runner } from '../../../app/task/runner/VideoSpeed'
 import { defineTool } from '../../../app/tool/defineTool'
-import { player, tags, videoTags } from '../../../app/tool/show'
+import { tags } from '../../../app/tool/show'
+import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoSpeed = defineTool({
   runner,
@@ -14,9 +15,7 @@ export const videoSpeed = defineTool({
     description: 'app.videoSpeedDesc',
     guide: ['app.videoSpeedStepSelectVideo', 'app.videoSpeedStepSetSpeed', 'app.videoSpeedStepGenerateVideo'],
   },
-  inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
-  },
+  inputs: { video: videoInput },
   params: {
     speed: {
       type: 'inputNumber',
@@ -34,8 +33,8 @@ export const videoSpeed = defineTool({
     },
   },
   card: [
-    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    parsedVideo,
     { step: 'Config', icon: mdiCogOutline, label: 'common.speedConfig', show: ({ ask }) => tags(`${ask.speed}x`) },
-    { step: 'Render', icon: mdiVideoOutline, label: 'common.videoRender', show: ({ job }) => player(job.Render.file) },
+    renderedVideo,
   ],
 })

@@ -3,8 +3,9 @@ import { h } from 'vue'
 import { videoSpeedPart as runner } from '../../../app/task/runner/VideoSpeedPart'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
-import { player, videoTags } from '../../../app/tool/show'
+import { player } from '../../../app/tool/show'
 import { timeRangeSelector as selector } from '../../../app/video-editor/selection'
+import { parsedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoSpeedPart = defineTool({
   runner,
@@ -21,9 +22,7 @@ export const videoSpeedPart = defineTool({
       'app.videoSpeedPartStepGenerateVideo',
     ],
   },
-  inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
-  },
+  inputs: { video: videoInput },
   params: {
     speed: {
       type: 'inputNumber',
@@ -41,7 +40,7 @@ export const videoSpeedPart = defineTool({
     },
   },
   card: [
-    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    parsedVideo,
     {
       step: 'Config',
       icon: mdiTagOutline,

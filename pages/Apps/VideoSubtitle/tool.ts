@@ -2,6 +2,7 @@ import { mdiFileOutline, mdiSubtitlesOutline, mdiVideoOutline, mdiVolumeHigh } f
 import { videoSubtitle as runner } from '../../../app/task/runner/VideoSubtitle'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, videoTags } from '../../../app/tool/show'
+import { videoInput } from '../../../app/tool/video'
 
 export const videoSubtitle = defineTool({
   runner,
@@ -19,7 +20,7 @@ export const videoSubtitle = defineTool({
     ],
   },
   inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
+    video: videoInput,
     subtitle: {
       icon: mdiFileOutline,
       label: 'common.subtitleFile',

@@ -4,8 +4,9 @@ import { videoZoom as runner } from '../../../app/task/runner/VideoZoom'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
-import { lines, player, videoTags } from '../../../app/tool/show'
+import { lines, player } from '../../../app/tool/show'
 import { rectSelector as selector } from '../../../app/video-editor/selection'
+import { parsedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoZoom = defineTool({
   runner,
@@ -18,9 +19,7 @@ export const videoZoom = defineTool({
     description: 'app.videoZoomDesc',
     guide: ['app.stepSelectVideo', 'app.stepSetZoomNode', 'app.stepGenerateVideo'],
   },
-  inputs: {
-    video: { icon: mdiVideoOutline, label: 'common.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
-  },
+  inputs: { video: videoInput },
   params: {
     zoomDurationMs: {
       type: 'slider',
@@ -38,7 +37,7 @@ export const videoZoom = defineTool({
     },
   },
   card: [
-    { step: 'Prepare', icon: mdiVideoOutline, label: 'common.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
+    parsedVideo,
     {
       step: 'Config',
       icon: mdiTagOutline,
