@@ -70,7 +70,7 @@ export function checkPackageConfig(config: Record<string, any>): ModelPackageCon
 }
 
 /** Names with a meaning of their own: the host gives cloud models the account's rights, and "|" ends a name. */
-export function checkServerName({ name, version }: { name: string; version: string }) {
+function checkServerName({ name, version }: { name: string; version: string }) {
   const reserved = name.startsWith('Cloud') || name.includes('|') ? name : version.includes('|') && version
   if (reserved) throw new PackageFault('error.modelNameReserved', { name: reserved })
 }

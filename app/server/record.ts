@@ -47,5 +47,7 @@ export type AnyServerRecord = ServerRecord | CloudServerRecord
 /** Such names belong to the cloud: the host gives their servers the rights of the account. */
 export const isCloudName = (nameOrKey: string) => nameOrKey.startsWith('Cloud')
 
+export const isComfyUI = ({ config }: AnyServerRecord) => config?.type === 'comfyui'
+
 /** Started by the host when needed, or always there. */
 export const needsNoStart = ({ type, autoStart }: { type: string; autoStart: boolean }) => type === 'cloud' || autoStart

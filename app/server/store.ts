@@ -23,6 +23,7 @@ import { createServerEventChannel } from './event'
 import {
   EnumServerStatus,
   isCloudName,
+  isComfyUI,
   needsNoStart,
   type AnyServerRecord,
   type LiveServerRecord,
@@ -48,9 +49,7 @@ export const useServerStore = defineStore('server', () => {
   const problems = ref<string[]>([])
   const runtimes = reactive(new Map<string, ServerRuntime>())
   const calls = createServerCalls(async key => {
-    const record = getByKey(key)
-    if (record?.type === 'cloud') await $mapi.server.cancel(await serverInfo(record))
-    else if (record) await cancel(record)
+    if (getByKey(key)) await cancel({ key })
   })
   /** Starts of ComfyUI that calls wait for. */
   const waking = new Map<string, Promise<ServerInfo>>()
@@ -215,7 +214,7 @@ export const useServerStore = defineStore('server', () => {
     const localPath = ['local', 'remote'].includes(type)
       ? await $mapi.file.fullPath(record.localPath)
       : record.localPath || record.key
-    const config = { ...record, ...(type !== 'cloud' && withState(record as ServerRecord)) }
+    const config = type === 'cloud' ? record : withState(record as ServerRecord)
     return ObjectUtil.clone({ localPath, name, version, type, setting, logFile, eventChannelName, config })
   }
 
@@ -299,7 +298,7 @@ export const useServerStore = defineStore('server', () => {
     const end = calls.begin({ key: record.key, row: task?.bizId ?? '' })
     showCalls(record)
     try {
-      const awake = record.config?.type === 'comfyui' ? await wakeComfyUI(record) : server
+      const awake = isComfyUI(record) ? await wakeComfyUI(record) : server
       // Work that was given up but has not noticed yet keeps no server busy.
       if (task) useTaskStore().cancelCheck(task.biz, task.bizId)
       const { logFile, eventChannelName } = awake
@@ -312,8 +311,7 @@ export const useServerStore = defineStore('server', () => {
   }
 
   function showCalls(record: AnyServerRecord) {
-    const runtime = needsNoStart(record) && getServerRuntime(record)
-    if (runtime) runtime.autoStartStatus = calls.isBusy(record.key) ? RUNNING : STOPPED
+    if (needsNoStart(record)) getServerRuntime(record).autoStartStatus = calls.isBusy(record.key) ? RUNNING : STOPPED
   }
 
   /** Makes sure that ComfyUI answers, and that it is started only once for all who need it. */
@@ -344,8 +342,8 @@ export const useServerStore = defineStore('server', () => {
     return info
   }
 
-  async function cancel(record: { key: string }) {
-    const found = findRecord(record)
+  async function cancel({ key }: { key: string }) {
+    const found = getByKey(key)
     if (found?.status !== RUNNING) throw new Fault('StatusError')
     await $mapi.server.cancel(await serverInfo(found))
   }

@@ -2,14 +2,13 @@
 import { mdiApps, mdiCloudOutline, mdiFolderOutline } from '@mdi/js'
 import type { ServerRecord } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
+import { isComfyUI } from './record'
 
 const labels: Partial<Record<ServerRecord['type'], TextKey>> = {
   local: 'model.localModel',
   localDir: 'setting.localModelDir',
   remote: 'model.remoteModel',
 }
-
-export const isComfyUI = ({ config }: ServerRecord) => config?.type === 'comfyui'
 
 /** Empty for a kind without a name of its own. */
 export const typeLabel = ({ type }: ServerRecord) => (labels[type] ? translate(labels[type]) : '')

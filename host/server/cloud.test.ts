@@ -6,7 +6,7 @@ import { eventually } from '../../test/eventually'
 import { startSite } from '../../test/site'
 import { CloudUploader } from './cloudUpload'
 import { heard, inRoot, serverInfo } from './fixture'
-import { callFunction, getModule } from './registry'
+import { callFunction, cancelCalls } from './registry'
 
 const site = await startSite()
 AppConfig.apiBaseUrl = `${site.url}/api`
@@ -87,9 +87,7 @@ test('a cancelled task holds nobody up, and is taken up again where it stands', 
   answers['/api/velmora/task/query'] = () => ({ status: 'process' })
   const first = speak('SoundTts_5')
   await eventually(() => expect(paths()).toContain('query'))
-  await (
-    await getModule(server)
-  ).cancel!()
+  await cancelCalls(server)
   expect(await first).toBe('Task cancelled')
   answers['/api/velmora/task/query'] = () => ({ status: 'success', result: { url: `${site.url}/out/a.xzip` } })
   for (const id of ['SoundTts_6', 'SoundTts_5']) expect(await speak(id)).toHaveProperty('url')

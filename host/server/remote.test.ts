@@ -4,7 +4,7 @@ import { eventually } from '../../test/eventually'
 import { marker, startRemote } from '../../test/remote'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
-import { callFunction, getModule } from './registry'
+import { callFunction, cancelCalls, getModule } from './registry'
 
 const remote = await startRemote()
 const answers = { ...remote.answers }
@@ -68,9 +68,7 @@ test('a cancel stops the task there, too', async () => {
   remote.answers.query = () => remote.say('running')
   const running = call('soundTts')
   await eventually(() => expect(remote.asked).toContain('query'))
-  await (
-    await getModule(server)
-  ).cancel!()
+  await cancelCalls(server)
   expect(await running).toBe('Task cancelled')
   expect(remote.asked.at(-1)).toBe('cancel')
 })

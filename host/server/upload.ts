@@ -35,10 +35,9 @@ export async function uploadFiles(
     )
 
   const typed = fields.filter(({ type }) => !fileFields.includes(type)).map(({ name }) => name)
-  const { param, ...inputs } = modelConfig
-  const sent = { param: await members(recordOf(param), typed), ...(await members(inputs, texts)) }
-  // In the order in which the task had them.
-  return Object.fromEntries(Object.keys(modelConfig).map(name => [name, sent[name as keyof typeof sent]]))
+  const sent = await members(modelConfig, [...texts, 'param'])
+  if ('param' in sent) sent.param = await members(recordOf(sent.param), typed)
+  return sent
 }
 
 /** One after another: large files side by side only slow each other down. */
