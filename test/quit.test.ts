@@ -4,12 +4,9 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import type { TaskRecord } from '../app/task/row'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { startApplication, until, type Application } from './application'
 import { openDisplay } from './display'
-
-declare const __test: typeof import('../app/lib/testActions').TestActions
 
 /** Works until the file "go" stands beside it, takes its time to end, and has a helper in a session of its own. */
 const program = `import { spawn } from 'node:child_process'
@@ -71,8 +68,7 @@ test('a task goes on after every quit, in its turn, and the next start waits for
   const tasks = runs().map(run => run.split(' ')[0])
   expect(tasks).toEqual(tasks.map(() => tasks[0]))
   writeFileSync(join(folder, 'go'), '')
-  const page = await application.page('index')
-  const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
-  for (const id of [1, 2]) await expect.poll(async () => (await read(id))?.status).toBe('success')
+  for (const taskId of [1, 2])
+    expect(await application.post('server/query', { taskId })).toMatchObject({ status: 'success' })
   screen.end()
 })
