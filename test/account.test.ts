@@ -21,12 +21,7 @@ beforeAll(async () => {
   application = await startApplication({ config: { guideWatched: true } })
   main = await application.page('index')
   await main.getByRole('button', { name: '未登录' }).click()
-  view = await until('the view', () =>
-    application.browser
-      .contexts()
-      .flatMap(context => context.pages())
-      .find(page => page.url() === `${site.url}/app_manager/user`),
-  )
+  view = await application.pageOfWeb(`${site.url}/app_manager/user`)
 })
 afterAll(async () => {
   delete process.env.VELMORA_SITE

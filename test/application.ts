@@ -29,6 +29,8 @@ export interface Application {
   userData: string
   /** The window's page, once it is open: "index" is the main one, "splash" the one that greets, the others have their name. */
   page(name: string): Promise<Page>
+  /** A page of the web in a window or a view, by the begin of its address. */
+  pageOfWeb(begin: string): Promise<Page>
   /** Asks the HTTP API, as an outside program does, and answers the data. */
   post(path: string, body?: object): Promise<any>
   /** What the host has printed. */
@@ -64,6 +66,13 @@ export async function startApplication({
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   browser.contexts().forEach(context => context.setDefaultTimeout(60_000))
 
+  const findPage = (name: string, isWanted: (address: string) => boolean) =>
+    until(`the window "${name}"`, () =>
+      browser
+        .contexts()
+        .flatMap(context => context.pages())
+        .find(page => isWanted(page.url())),
+    )
   const end = async (signal: NodeJS.Signals) => {
     await browser.close().catch(() => {})
     if (host.exitCode === null && host.signalCode === null) host.kill(signal)
@@ -87,13 +96,9 @@ export async function startApplication({
     },
     page(name) {
       const files = [`/${name}.html`, `/window.html?${name}`]
-      return until(`the window "${name}"`, () =>
-        browser
-          .contexts()
-          .flatMap(context => context.pages())
-          .find(page => files.some(file => page.url().replace(/#.*/, '').endsWith(file))),
-      )
+      return findPage(name, address => files.some(file => address.replace(/#.*/, '').endsWith(file)))
     },
+    pageOfWeb: begin => findPage(begin, address => address.startsWith(begin)),
     kill: () => end('SIGKILL'),
     async stop() {
       await end('SIGTERM')

@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApplication, until, type Application } from './application'
+import { startApplication, type Application } from './application'
 import { startRemote } from './remote'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
@@ -87,12 +87,7 @@ test('a server for node workflows starts with its first task; a workflow opens i
   expect(await speak('nodes', 'Good morning')).toMatchObject({ error: expect.stringContaining('workflow') })
   await button('nodes|1.0.0', 'View ComfyUI').click()
   await page.getByRole('row', { name: 'Free' }).getByRole('button', { name: 'Edit' }).click()
-  const view = await until('its window', () =>
-    application.browser
-      .contexts()
-      .flatMap(context => context.pages())
-      .find(one => one.url().startsWith('http:')),
-  )
+  const view = await application.pageOfWeb('http:')
   await view.getByRole('heading', { name: 'Nodes' }).waitFor()
   expect(await view.evaluate(() => JSON.stringify(localStorage))).toContain('workflows/free.json')
   await view.close()

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApplication, until, type Application } from './application'
+import { startApplication, type Application } from './application'
 import { startSite } from './site'
 
 const site = await startSite()
@@ -42,13 +42,7 @@ afterAll(async () => {
 })
 
 const button = (name: string) => page.getByRole('button', { name })
-const shown = (path: string) =>
-  until(`the site's ${path}`, () =>
-    application.browser
-      .contexts()
-      .flatMap(context => context.pages())
-      .find(page => page.url() === site.url + path),
-  )
+const shown = (path: string) => application.pageOfWeb(site.url + path)
 
 test('new users are guided once; a new version is offered at the start; feedback goes to the site', async () => {
   await (await shown('/app_manager/guide')).getByText('Welcome').waitFor()
