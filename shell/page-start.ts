@@ -26,7 +26,7 @@ export function connectPage(start: PageStart | null): Ask | null {
   const socket = new WebSocket(start.address)
   const connected = new Promise<void>(resolve => (socket.onopen = () => resolve()))
   // The browser may lose its connections. Whatever the page waits for would never come.
-  void connected.then(() => (socket.onclose = () => location.reload()))
+  socket.onclose = () => location.reload()
   const say = (saying: Saying) => {
     const text = JSON.stringify(saying)
     void connected.then(() => socket.send(text))
