@@ -1,9 +1,7 @@
 /** The model servers of this machine: their records, starting and stopping them, and every call of a model. */
-import dayjs from 'dayjs'
 import { defineStore } from 'pinia'
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
-import { serverLogStart } from '../../contract/file-name'
 import {
   generateServerKey,
   type ServerFunctionData,
@@ -12,14 +10,12 @@ import {
   type ServerRecord,
 } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
-import { sleep } from '../lib/wait'
 import { generateTaskId, taskOfCall } from '../task/callId'
 import { onChange } from '../task/change'
 import type { TaskId } from '../task/queue'
 import { TaskService } from '../task/service'
 import { useServerCloudStore } from './cloud'
 import { createServerCalls } from './calls'
-import { createServerEventChannel } from './event'
 import {
   EnumServerStatus,
   isCloudName,
@@ -27,19 +23,13 @@ import {
   needsNoStart,
   type AnyServerRecord,
   type LiveServerRecord,
-  type ServerRuntime,
-  type ServerStatus,
 } from './record'
+import { createServerRuntimes } from './runtimes'
 import { packageChange, scanPackages } from './scan'
+import { createServerStarts } from './starts'
 import { useTaskStore } from '../task/store'
 
 const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
-
-/** How long a server may take until it answers its first ping, and the pause between two pings. */
-const startTime = 300_000
-const pingPause = 2_000
-
-type Named = { name: string; version: string }
 
 export const useServerStore = defineStore('server', () => {
   const cloud = useServerCloudStore()
@@ -47,17 +37,17 @@ export const useServerStore = defineStore('server', () => {
   const stored = ref<ServerRecord[]>([])
   /** What is wrong with packages that can't be read. */
   const problems = ref<string[]>([])
-  const runtimes = reactive(new Map<string, ServerRuntime>())
+  const runtimes = createServerRuntimes()
+  const { getServerRuntime, openChannel, end, forget } = runtimes
+  const { launch, followStart, wakeComfyUI, ping } = createServerStarts(runtimes, serverInfo)
   const calls = createServerCalls(async key => {
     if (getByKey(key)) await cancel({ key })
   })
-  /** Starts of ComfyUI that calls wait for. */
-  const waking = new Map<string, Promise<ServerInfo>>()
 
   const records = computed(() => stored.value.map(withState))
 
   function withState(record: ServerRecord): LiveServerRecord {
-    const runtime = runtimes.get(record.key)
+    const runtime = runtimes.all.get(record.key)
     const status = needsNoStart(record) ? RUNNING : (runtime?.status ?? STOPPED)
     return { ...record, status, runtime: runtime ?? { status } }
   }
@@ -67,7 +57,7 @@ export const useServerStore = defineStore('server', () => {
   async function reloadRecords() {
     const list = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
     stored.value = list.filter(({ type }) => type !== 'cloud')
-    for (const key of runtimes.keys()) if (!isCloudName(key) && !findStored({ key })) forget(key)
+    for (const key of runtimes.all.keys()) if (!isCloudName(key) && !findStored({ key })) forget(key)
     await refresh()
   }
 
@@ -156,47 +146,6 @@ export const useServerStore = defineStore('server', () => {
     await $mapi.server.removeRecord(found.key)
   }
 
-  // What is known of a server while the page lives
-
-  function getServerRuntime(record: AnyServerRecord): ServerRuntime {
-    if (!runtimes.has(record.key)) {
-      const always = needsNoStart(record)
-      runtimes.set(record.key, {
-        status: always ? RUNNING : STOPPED,
-        autoStartStatus: STOPPED,
-        eventChannelName: '',
-        logFile: always ? logFile(record) : '',
-        startTimestampMS: 0,
-      })
-    }
-    const runtime = runtimes.get(record.key)!
-    // A server that nobody starts gets its new channel here when the old one has closed.
-    if (needsNoStart(record) && !runtime.eventChannelName) openChannel(runtime)
-    return runtime
-  }
-
-  function openChannel(runtime: ServerRuntime) {
-    const name = createServerEventChannel(status => {
-      // The end of an earlier start says nothing about the present one.
-      if (runtime.eventChannelName === name) end(runtime, status)
-      else __page.destroyChannel(name)
-    })
-    runtime.eventChannelName = name
-  }
-
-  function end(runtime: ServerRuntime, status: ServerStatus) {
-    __page.destroyChannel(runtime.eventChannelName)
-    Object.assign(runtime, { status, eventChannelName: '' })
-  }
-
-  function forget(key: string) {
-    __page.destroyChannel(runtimes.get(key)?.eventChannelName ?? '')
-    runtimes.delete(key)
-  }
-
-  const logFile = (record: Named, start = '') =>
-    `logs/${serverLogStart(record)}${[dayjs().format('YYYYMMDD'), start].filter(Boolean).join('_')}.log`
-
   /** While there are any, the application does not quit. */
   const runningServers = computed(() =>
     records.value.filter(({ type, autoStart, status }) => type === 'localDir' && !autoStart && status === RUNNING),
@@ -226,45 +175,6 @@ export const useServerStore = defineStore('server', () => {
     if (found.status === RUNNING || found.status === STARTING) return
     if (found.status === STOPPING) throw new Fault('StatusError')
     void followStart(getServerRuntime(found), await launch(found))
-  }
-
-  /** The server has neither ended nor been stopped or started anew. */
-  const isStarting = (runtime: ServerRuntime, { eventChannelName }: ServerInfo) =>
-    runtime.status === STARTING && runtime.eventChannelName === eventChannelName
-
-  /** Begins a new run of the server with a log file and an event channel of its own. */
-  async function launch(record: AnyServerRecord) {
-    const runtime = getServerRuntime(record)
-    const now = Date.now()
-    Object.assign(runtime, { status: STARTING, startTimestampMS: now, logFile: logFile(record, String(now)) })
-    openChannel(runtime)
-    const info = await serverInfo(record)
-    try {
-      await $mapi.server.start(info)
-    } catch (error) {
-      if (isStarting(runtime, info)) end(runtime, ERROR)
-      throw error
-    }
-    return info
-  }
-
-  const ping = (info: ServerInfo) => $mapi.server.ping(info).catch(() => false)
-
-  async function followStart(runtime: ServerRuntime, info: ServerInfo) {
-    const accepted = Date.now()
-    while (true) {
-      await sleep(pingPause)
-      if (!isStarting(runtime, info)) return
-      if (Date.now() - accepted > startTime) return giveUpStart(runtime, info)
-      const answers = await ping(info)
-      if (answers && isStarting(runtime, info)) runtime.status = RUNNING
-    }
-  }
-
-  /** With its channel closed the end of the server does not hide the failure. */
-  function giveUpStart(runtime: ServerRuntime, info: ServerInfo) {
-    end(runtime, ERROR)
-    $mapi.server.stop(info).catch(error => $mapi.log.error('Server.Stop.Error', faultText(error)))
   }
 
   async function stop(record: { key: string }) {
@@ -312,34 +222,6 @@ export const useServerStore = defineStore('server', () => {
 
   function showCalls(record: AnyServerRecord) {
     if (needsNoStart(record)) getServerRuntime(record).autoStartStatus = calls.isBusy(record.key) ? RUNNING : STOPPED
-  }
-
-  /** Makes sure that ComfyUI answers, and that it is started only once for all who need it. */
-  function wakeComfyUI(record: AnyServerRecord) {
-    const awake = waking.get(record.key) ?? wake(record).finally(() => waking.delete(record.key))
-    waking.set(record.key, awake)
-    return awake
-  }
-
-  async function wake(record: AnyServerRecord): Promise<ServerInfo> {
-    const runtime = getServerRuntime(record)
-    const answers = await ping(await serverInfo(record))
-    if (!answers && runtime.status !== STARTING) await launch(record)
-    else if (!runtime.eventChannelName) openChannel(runtime)
-
-    const info = await serverInfo(record)
-    const limit = Date.now() + startTime
-    while (!answers && !(await ping(info))) {
-      // It has ended, or the user stops it.
-      if (runtime.status !== STARTING) throw new Fault('ServerNotRunning')
-      if (Date.now() > limit) {
-        giveUpStart(runtime, info)
-        throw new Fault('comfyui server start timeout')
-      }
-      await sleep(pingPause)
-    }
-    if (runtime.status !== STOPPING) runtime.status = RUNNING
-    return info
   }
 
   async function cancel({ key }: { key: string }) {
