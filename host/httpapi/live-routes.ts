@@ -22,7 +22,7 @@ async function voiceServer({ serverName, serverVersion }: Fields): Promise<Serve
   const record = findServer(`${serverName}|${serverVersion}`)
   if (!record) throw new Fault('VoiceServerNotFound')
   const logFile = `logs/live_voice_${safeFileName(record.name)}_${TimeUtil.dateString()}.log`
-  return { ...(await serverInfoOf(record)), logFile, config: record }
+  return { ...(await serverInfoOf(record)), logFile }
 }
 
 /** Answers a new file of the temp folder: a live speaks for days, and nobody else would remove what it has said. */

@@ -51,7 +51,7 @@ export async function serverInfoOf(record: ServerRecord): Promise<ServerInfo> {
     setting: record.setting ?? {},
     logFile: '',
     eventChannelName: '',
-    config: record.config ?? {},
+    config: record,
   }
 }
 
