@@ -1,4 +1,5 @@
 /** A window with the pages of a server for node workflows, in which the user changes them. */
+import { webAddress } from '../contract/data'
 import type { WindowData } from '../contract/window'
 import type { DesktopWindow } from '../shell/types'
 import { desktop } from './desktop'
@@ -19,7 +20,7 @@ export function openNodeView(view: NodeView) {
 
 /** The server's pages keep what they show in their storage, so another workflow takes a new window. */
 async function replace({ url, title, width = 1280, height = 800, comfyuiNames = [] }: NodeView) {
-  if (!/^https?:\/\//i.test(url)) throw new Error(`Address not allowed: ${url}`)
+  if (!webAddress(url)) throw new Error(`Address not allowed: ${url}`)
   if (open && !(await close(open))) return open.focus()
   const names = [comfyuiNames].flat()
   const window = await desktop.openWindow({

@@ -4,7 +4,7 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
-import { jsonOf, recordOf } from '../contract/data'
+import { jsonOf, recordOf, webAddress } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
 import type { PayCode, PayStatus, UserRequests } from '../contract/request'
@@ -145,8 +145,7 @@ function addressOf(api: string) {
 
 async function attempt(address: string, data: unknown): Promise<Reply> {
   try {
-    if (isCloud(address)) await known
-    const token = isCloud(address) ? UserService.getApiToken() : ''
+    const token = isCloud(address) ? await known.then(UserService.getApiToken) : ''
     const response = await send(address, {
       method: 'POST',
       // A redirect would carry the token to another host.
@@ -196,7 +195,7 @@ answer<UserRequests>({
   'user:getWebEnterUrl': (_from, address) => UserService.webEnterUrl(address),
   'user:openWebUrl': (_from, address) => {
     // The request comes from pages of the web, too.
-    if (!/^https?:/i.test(address)) throw new Fault(`Address not allowed: ${address}`)
+    if (!webAddress(address)) throw new Fault(`Address not allowed: ${address}`)
     return ask('app:openExternal', address)
   },
   'user:apiPost': (_from, api, data, option) => CloudApiClient.post(api, data, option),
