@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
-import { Fault } from '../contract/fault'
+import { Fault, faultText } from '../contract/fault'
 import type { AppRequests, DialogOption, FileRequests, SetupItem, WindowRequests } from '../contract/request'
 import type { WindowData } from '../contract/window'
 import { platformArch, platformName, platformUUID, platformVersion } from '../service/platform'
@@ -11,6 +11,7 @@ import { answer, type From } from './channels'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { mainTranslate } from './lang'
+import { log } from './log'
 import { openNodeView } from './node-view'
 import { openPageWindow } from './page-windows'
 import { forceQuit } from './quit'
@@ -115,7 +116,8 @@ async function choose(from: From, kind: OpenDialogOption['kind'], option: Dialog
   try {
     const { title = AppConfig.title, defaultPath, filters } = option ?? {}
     return (await desktop.dialog({ kind, parent: from, title, defaultPath, filters })) ?? []
-  } catch {
+  } catch (error) {
+    log.error('Dialog.Error', faultText(error))
     return []
   } finally {
     choosing.delete(from)
