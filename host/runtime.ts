@@ -1,7 +1,7 @@
 /** The windows that are open. */
 import type { DesktopWindow } from '../shell/types'
 
-export interface OpenWindow {
+interface OpenWindow {
   name: string
   window: DesktopWindow
   /** What its page was told to show. */

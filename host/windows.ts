@@ -23,7 +23,7 @@ const longestSilence = 3000
 export const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
 
 /** Calls what the page has registered for an event of its window; a page without that hook is not disturbed. */
-export async function executePageHook(window: DesktopWindow, name: string, data?: unknown) {
+async function executePageHook(window: DesktopWindow, name: string, data?: unknown) {
   const hook = `on${name}`
   const script = `{ const hook = globalThis.__page?.hooks?.[${JSON.stringify(hook)}]
     if (typeof hook === 'function') try { hook(${data === undefined ? '' : JSON.stringify(data)}) }

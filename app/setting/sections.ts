@@ -16,7 +16,7 @@ import SettingCli from './SettingCli.vue'
 import SettingData from './SettingData.vue'
 import SettingEnv from './SettingEnv.vue'
 
-export interface SettingSection {
+interface SettingSection {
   name: string
   title: TextKey
   icon: string
