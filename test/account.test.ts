@@ -34,10 +34,10 @@ const account = () => main.evaluate(() => $mapi.user.get())
 test('mouse and keys reach the page within our window', async () => {
   const display = await openDisplay(application.env)
   const field = view.getByLabel('Name')
-  const { x, y } = await view.evaluate(() => ({ x: screenX, y: screenY }))
-  const box = (await field.boundingBox())!
-  // The splash may still lie above the window.
-  await until('the focus', () => {
+  // The splash may still lie above the window, and the view may not have its place yet.
+  await until('the focus', async () => {
+    const { x, y } = await view.evaluate(() => ({ x: screenX, y: screenY }))
+    const box = (await field.boundingBox())!
     for (const button of ['press', 'release'] as const) display.mouse(x + box.x + 5, y + box.y + 5, button)
     return field.evaluate(element => document.hasFocus() && element === document.activeElement)
   })

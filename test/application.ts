@@ -53,7 +53,8 @@ export async function startApplication({
   await screen.managed
   const env = { ...process.env, ...screen.env, VELMORA_DATA_ROOT: userData, VELMORA_DEBUG_PORT: '0' }
   const portFile = join(userData, 'browser', 'DevToolsActivePort')
-  rmSync(portFile, { force: true })
+  const access = join(userData, 'cli-auth.json')
+  for (const file of [portFile, access]) rmSync(file, { force: true }) // of the last run
   const started = Date.now()
   const host = spawn(process.execPath, [join(root, 'dist-host', 'main.js')], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   let output = ''
@@ -87,7 +88,6 @@ export async function startApplication({
     env,
     output: () => output,
     async post(path, body = {}) {
-      const access = join(userData, 'cli-auth.json')
       await until('the HTTP API', () => existsSync(access))
       const { port, token } = JSON.parse(readFileSync(access, 'utf8'))
       const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }

@@ -85,7 +85,7 @@ test('a run that goes on after a node has failed can still be cancelled', async 
   await node('endless').locator('.spinner').waitFor()
   expect(await node('broken').getAttribute('data-status')).toBe('error')
   await button(/^Cancel$/).click()
-  await page.getByText('Cancelled', { exact: true }).waitFor()
+  await button(/^Continue #/).waitFor()
 })
 
 test('a deleted workflow takes its runs and their files along', async () => {
