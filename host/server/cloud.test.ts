@@ -62,8 +62,10 @@ test('a task is checked, gets its files, is paid for, followed, and its result u
       xzip: true,
     },
   })
-  const states2 = heard.filter(({ type }) => type === 'taskStatus').map(({ data }) => data.status)
-  expect(states2).toEqual(['queue', 'process', 'success'])
+  const told = heard.map(({ type, data }) => [type, data.status ?? data.result].filter(Boolean))
+  const result = { taskId: 'task3' }
+  const [queued, works, done] = ['queue', 'process', 'success'].map(status => ['taskStatus', status])
+  expect(told).toEqual([['taskResult', result], queued, ['taskRunning'], works, done])
 })
 
 test('a task that was paid for is not bought again, unless it failed in the cloud', async () => {
@@ -80,6 +82,19 @@ test('a task that was paid for is not bought again, unless it failed in the clou
   answers['/api/velmora/task/query'] = failing({})
   expect(await speak()).toBe('fail')
   expect(paths().filter(path => path === 'submit')).toHaveLength(2)
+})
+
+test('the cloud task that the caller has noted is taken up, unless it failed', async () => {
+  const data = { id: 'VideoGenFlow_1', text: 'hello', param: {}, result: { speechTask: 'noted' } }
+  const speak = () => callFunction(server, 'soundTts', data, { taskIdResultKey: 'speechTask' }).catch(String)
+  const answer = answers['/api/velmora/task/query']
+  answers['/api/velmora/task/query'] = () => ({ status: 'error' })
+  expect(await speak()).toBe('error')
+  expect(paths()).toEqual(['query'])
+  expect(heard.findLast(({ type }) => type === 'taskResult')!.data.result).toEqual({ speechTask: 'noted' })
+  answers['/api/velmora/task/query'] = answer
+  expect(await speak()).toMatchObject({ code: 0 })
+  expect(paths()).toContain('submit')
 })
 
 test('a cancelled task holds nobody up, and is taken up again where it stands', async () => {

@@ -46,6 +46,8 @@ interface Bought {
   taskId: string
   /** Milliseconds since the epoch. */
   time: number
+  /** In vain: the next try buys anew. */
+  failed?: boolean
 }
 
 /** A task is asked for again after a restart or a failure on our side. Longer than this nobody comes back for it. */
@@ -54,14 +56,15 @@ const keptTime = 30 * 86_400_000
 /** The tasks that were paid for, by what they are to do. They outlast a crash. */
 const bought = {
   all: (): Record<string, Bought> => storage.get('cloud', 'tasks', {}),
-  find: (key: string): string | undefined => bought.all()[key]?.taskId,
-  keep(key: string, taskId: string) {
-    const recent = Object.entries(bought.all()).filter(([, { time }]) => Date.now() - time < keptTime)
-    storage.set('cloud', 'tasks', { ...Object.fromEntries(recent), [key]: { taskId, time: Date.now() } })
+  /** `told` is what the caller's task has noted. It may have failed since, or belong to another text of that task. */
+  find(key: string, told: string): string {
+    const known = bought.all()
+    if (known[key] && !known[key].failed) return known[key].taskId
+    return Object.values(known).some(({ taskId }) => taskId === told) ? '' : told
   },
-  forget(key: string) {
-    const others = Object.entries(bought.all()).filter(([one]) => one !== key)
-    storage.set('cloud', 'tasks', Object.fromEntries(others))
+  keep(key: string, taskId: string, failed = false) {
+    const recent = Object.entries(bought.all()).filter(([, { time }]) => Date.now() - time < keptTime)
+    storage.set('cloud', 'tasks', { ...Object.fromEntries(recent), [key]: { taskId, time: Date.now(), failed } })
   },
 }
 
@@ -71,16 +74,16 @@ export function createCloud(link: ServerLink): ServerOperations {
 
   let isCancelled = false
 
-  async function run({ name, data }: ModelCall) {
+  async function run({ name, data, taskIdResultKey }: ModelCall) {
     isCancelled = false
     const modelConfig = cloudModelConfig(name, data)
     const { name: model, version } = link.ServerInfo
     const key = EncodeUtil.md5(JSON.stringify([data.id, model, version, modelConfig]))
-    const known = bought.find(key)
-    const taskId = known ?? (await buy({ id: data.id, model, version, modelConfig }, name))
-    if (!known) bought.keep(key, taskId)
-    link.send('taskResult', { id: data.id, result: { taskId } })
-    const result = await follow(taskId, data.id, () => bought.forget(key))
+    const known = bought.find(key, textOf(data.result?.[taskIdResultKey]))
+    const taskId = known || (await buy({ id: data.id, model, version, modelConfig }, name))
+    bought.keep(key, taskId)
+    link.send('taskResult', { id: data.id, result: { [taskIdResultKey]: taskId } })
+    const result = await follow(taskId, data.id, () => bought.keep(key, taskId, true))
     if (textOf(result.url)) result.url = await EncodeUtil.fileXzipDecode(await fetchFile(result.url))
     return name === 'general' ? result : promisedResult(name, result)
   }
@@ -145,6 +148,6 @@ export function createCloud(link: ServerLink): ServerOperations {
       const { functions } = recordOf(link.ServerInfo.config.cloudConfig ?? link.ServerInfo.config)
       return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: recordOf(functions) } }
     },
-    ...exclusiveMethods(link, run),
+    ...exclusiveMethods(run),
   }
 }

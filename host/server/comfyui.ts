@@ -91,6 +91,7 @@ export function createComfyUI(_config: ModelPackageConfig, link: ServerLink): Se
   })
 
   async function run({ name, data, timeout }: ModelCall) {
+    link.send('taskRunning', { id: data.id })
     const { workflow, images } = served[name]
     const comfyuiName = data.comfyuiName || data.param?.comfyuiName || workflow
     if (typeof comfyuiName !== 'string') throw new Fault(mainTranslate(comfyuiName.missing))
@@ -175,7 +176,7 @@ export function createComfyUI(_config: ModelPackageConfig, link: ServerLink): Se
       const workflow = await findWorkflow(folder, comfyuiName)
       return { code: 0, msg: 'ok', data: { restored: workflow ? await restoreWorkflow(workflow) : false } }
     },
-    ...exclusiveMethods(link, run),
+    ...exclusiveMethods(run),
   }
 }
 

@@ -4,29 +4,30 @@ import { Fault } from '../../contract/fault'
 import type { ServerFunctionData, ServerFunctionResult } from '../../contract/record'
 import { mainTranslate } from '../lang'
 import { modelFunctions, type ModelFunctionName } from './functions'
-import type { ModelMethods, ServerLink } from './module'
+import type { CallOption, ModelMethods } from './module'
 
 export interface ModelCall {
   name: ModelFunctionName
   data: ServerFunctionData
   /** Seconds; 0 sets no limit. */
   timeout: number
+  /** The field of the task's `result` in which a server notes its own number for the call. */
+  taskIdResultKey: string
 }
 
 /** Node.js cannot wait longer. */
 const longestTimeout = 2_147_483
 
 /** One method for every model function. `run` does the call and gives the function's own result. */
-export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Promise<Record<string, any>>) {
+export function exclusiveMethods(run: (call: ModelCall) => Promise<Record<string, any>>) {
   let busy = false
 
-  async function call({ name, data, timeout }: ModelCall): Promise<ServerFunctionResult> {
+  async function call(given: ModelCall): Promise<ServerFunctionResult> {
     if (busy) return { code: 0, msg: 'ok', data: { type: 'retry', start: 0, end: 0, data: {} } }
     busy = true
     const start = Date.now()
     try {
-      link.send('taskRunning', { id: data.id })
-      const result = await run({ name, data, timeout })
+      const result = await run(given)
       return { code: 0, msg: 'ok', data: { type: 'success', start, end: Date.now(), data: result } }
     } finally {
       busy = false
@@ -37,8 +38,8 @@ export function exclusiveMethods(link: ServerLink, run: (call: ModelCall) => Pro
   return Object.fromEntries(
     names.map(name => [
       name,
-      (data: ServerFunctionData, option: { timeout?: number } = {}) =>
-        call({ name, data, timeout: Math.min(option.timeout ?? 86400, longestTimeout) }),
+      (data: ServerFunctionData, { timeout = 86400, taskIdResultKey = 'taskId' }: CallOption = {}) =>
+        call({ name, data, timeout: Math.min(timeout, longestTimeout), taskIdResultKey }),
     ]),
   ) as unknown as ModelMethods
 }

@@ -15,6 +15,7 @@ import { appendRunLog } from './run-log'
 export interface CallOption {
   /** Seconds. */
   timeout?: number
+  taskIdResultKey?: string
 }
 
 type ModelMethod = (data: ServerFunctionData, option?: CallOption) => Promise<ServerFunctionResult>

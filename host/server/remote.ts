@@ -24,6 +24,7 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
   let call: { ending: AbortController; isSubmitted: boolean } | null = null
 
   async function run({ name, data }: ModelCall) {
+    link.send('taskRunning', { id: data.id })
     const ending = new AbortController()
     const { signal } = ending
     const own = { ending, isSubmitted: false }
@@ -131,7 +132,7 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
         },
       }
     },
-    ...exclusiveMethods(link, run),
+    ...exclusiveMethods(run),
     general: undefined,
   }
 }

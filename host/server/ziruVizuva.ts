@@ -38,6 +38,7 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
   let program: RunningProgram | null = null
 
   async function run({ name, data, timeout }: ModelCall) {
+    link.send('taskRunning', { id: data.id })
     const taskFile = await launcherPrepareConfigJson({
       id: data.id,
       mode: 'local',
@@ -184,6 +185,6 @@ export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): 
       msg: 'ok',
       data: { httpUrl: null, content, functions, general: config.general ?? [] },
     }),
-    ...exclusiveMethods(link, run),
+    ...exclusiveMethods(run),
   }
 }
