@@ -24,16 +24,16 @@ interface Package {
   make(config: ModelPackageConfig, link: ServerLink): ServerOperations
 }
 
-/** Servers that are no folder on disk. The first that fits makes the module. */
+/** Servers that need no look at their files. The first that fits makes the module. */
 const services: Service[] = [
   { fits: ({ name }) => name.startsWith('Cloud'), make: createCloud },
+  { fits: ({ name }) => name === 'server-live', make: createLiveServer },
   { fits: ({ type }) => type === 'remote', make: createRemoteServer },
   { fits: ({ type }) => type === 'api', make: createApiServer },
 ]
 
 /** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
 const packages: Package[] = [
-  { fits: ({ name }) => name === 'server-live', make: createLiveServer },
   { fits: ({ type }) => type === 'comfyui', make: createComfyUI },
   { fits: ({ entry }) => entry === '__ZiruVizuva__', make: createZiruVizuva },
 ]
@@ -89,7 +89,7 @@ async function load(script: string): Promise<ServerOperations | undefined> {
 
 const changeTime = async (path: string) => ((await file.exists(path)) ? (await file.stat(path)).lastModified : 0)
 
-/** Differs once the files that the module was made from have changed. Empty for what is no folder. */
+/** Differs once the files that the module was made from have changed. Empty for a module that comes from none. */
 export async function packageStamp(server: ServerInfo): Promise<string> {
   if (services.some(({ fits }) => fits(server))) return ''
   return String(await Promise.all([scriptOf, configOf].map(of => changeTime(of(server.localPath)))))

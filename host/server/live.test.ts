@@ -29,10 +29,12 @@ test('it is started with our HTTP API, hands requests on, and says what was spok
   expect(await ask('status')).toEqual({ code: 0, msg: 'ok', data: { scenes: [] } })
   expect(await ask('nothing')).toEqual({ code: -1, msg: 'ResponseError: no such request' })
 
-  await ask('scene/talk', { sceneId: 'live', data: { text: 'Welcome' } })
+  // The same may be said twice.
+  const welcome = () => ask('scene/talk', { sceneId: 'live', data: { text: 'Welcome' } })
+  await Promise.all([welcome(), welcome()])
   await eventually(() => expect(heard.at(-1)).toMatchObject({ type: 'liveTalk', data: { content: 'Welcome' } }))
   const requests = readFileSync(join(server.localPath, 'requests.jsonl'), 'utf8')
-  expect(requests).toBe('["scene/talk",{"sceneId":"live","data":{"text":"Welcome"}}]\n')
+  expect(requests).toBe('["scene/talk",{"sceneId":"live","data":{"text":"Welcome"}}]\n'.repeat(2))
   expect(logOf(server)).toContain('http://127.0.0.1:4321 secret')
 })
 

@@ -2,7 +2,6 @@
 import { join } from 'node:path'
 import { isRecord } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import type { ModelPackageConfig } from '../../contract/model-package'
 import { ensureApiToken, readPort } from '../httpapi/settings'
 import { getPathEnv } from './environment'
 import { launcherCancel } from './launcher'
@@ -20,7 +19,7 @@ function localApi(): Record<string, string> {
   return { VELMORA_LOCAL_API_URL: `http://127.0.0.1:${port}`, VELMORA_LOCAL_API_TOKEN: ensureApiToken() }
 }
 
-export function createLiveServer(_config: ModelPackageConfig, link: ServerLink): ServerOperations {
+export function createLiveServer(link: ServerLink): ServerOperations {
   const launcher = createResident(link, {
     id: 'live',
     host: 'localhost',

@@ -6,6 +6,7 @@ import { mainTranslate } from '../lang'
 import { log } from '../log'
 import { file } from '../services'
 import { ServerApi } from './api'
+import { modelFunctions } from './functions'
 import { packageStamp, recognise } from './kinds'
 import { createLink, type CallOption, type ServerModule } from './module'
 import { sleep } from './request'
@@ -91,7 +92,7 @@ export async function callFunction(
   const found = await host(server)
   const { module, calls, call } = found
   if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound: ${method}`)
-  const wish = data.id ? JSON.stringify([method, { ...data, result: null }]) : ''
+  const wish = Object.hasOwn(modelFunctions, method) ? JSON.stringify([method, { ...data, result: null }]) : ''
   const same = wish && calls.find(other => other.wish === wish)
   if (same) return same.answer
 
