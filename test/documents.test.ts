@@ -152,4 +152,11 @@ test('every command does what the document says, and its end tells how it went',
     const isFile = command.includes('--name') && !asks && !command.includes('SoundAsr')
     if (isFile) expect([command, existsSync(stdout.trim())]).toEqual([command, true])
   }
+
+  const call = ['serverCall', '--server', 'nine', '--function', 'asr', '--param', '{"audio":"song.mp3"}']
+  expect(spawnSync('velmora', call, { env, cwd: folder, encoding: 'utf8' }).stdout).toBe('你好\n')
+  const [{ modelConfig: called }] = await page.evaluate(() =>
+    $mapi.db.select('SELECT modelConfig FROM data_task ORDER BY id DESC LIMIT 1'),
+  )
+  expect(JSON.parse(called)).toEqual({ audio: clip('song.mp3') })
 })

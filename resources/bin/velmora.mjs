@@ -126,15 +126,16 @@ const names = {
 const lists = ['images', 'videos']
 
 /** Relative paths are those of the shell, not of the application. */
-const isFile = key => /^(file\d?|input\d|videos?|audio|images?|media|subtitle|srt)$/.test(key)
+const isFile = key => /^(file\d?|input\d|videos?|audio|promptAudio|images?|media|subtitle|srt)$/.test(key)
 const absolute = value => (Array.isArray(value) ? value.map(absolute) : resolve(String(value)))
+const withPaths = given =>
+  Object.fromEntries(Object.entries(given).map(([key, value]) => [key, isFile(key) ? absolute(value) : value]))
 
 function toModelConfig(name, given) {
   const config = {}
-  for (const [key, value] of Object.entries(given)) {
+  for (const [key, value] of Object.entries(withPaths(given))) {
     const asked = { file: 'video', ...names[name] }[key] ?? key
-    const found = isFile(key) ? absolute(value) : value
-    config[asked] = lists.includes(asked) ? [config[asked] ?? [], found].flat() : found
+    config[asked] = lists.includes(asked) ? [config[asked] ?? [], value].flat() : value
   }
   return config
 }
@@ -172,7 +173,7 @@ const commands = {
     print(json ? { removed } : say('Removed: ', '已移除：') + server)
   },
   async serverCall({ server, function: name, param, json }) {
-    const { taskId } = await ask('server/call', { server, function: name, param: readJson(param, 'param') })
+    const { taskId } = await ask('server/call', { server, function: name, param: withPaths(readJson(param, 'param')) })
     await finish(taskId, json)
   },
   serverSetting: async ({ server, setting }) =>
