@@ -13,7 +13,7 @@ import { pauses, useLiveStore } from './store'
 
 const folder = join(dataRoot, 'model', 'live')
 const key = 'server-live|1.0.0'
-Object.assign(pauses, { status: 100, change: 50, update: 300, save: 0 })
+Object.assign(pauses, { status: 100, change: 50, update: 300, save: 0, answer: 500 })
 
 const live = useLiveStore()
 const servers = useServerStore()
@@ -113,6 +113,19 @@ test('what happens in the room is kept as it came, and told to the live', async 
   expect([total, records[0].content.url]).toEqual([1, file])
   await DataStorageService.delete(records[0])
   expect(await $mapi.file.exists(file)).toBe(true)
+})
+
+test('a server that no longer answers is told of while it should stop the live, and can itself be stopped', async () => {
+  await live.talk('deaf')
+  const stopping = live.stop()
+  await eventually(() => expect(live.isSilent).toBe(true))
+  expect(live.status).toBe('stopping')
+  await servers.stop({ key })
+  await stopping
+  expect([live.status, live.isSilent]).toEqual(['stopped', false])
+  await startServer()
+  await live.start()
+  await untilStatus('running')
 })
 
 test('a server that dies takes the live along, and says so', async () => {

@@ -26,9 +26,9 @@ export const pauses = {
   save: 500,
   /** Changes of the knowledge within this time reach the live together. */
   update: 30_000,
+  /** What an answer may take which nobody asked for with a click. */
+  answer: 10_000,
 }
-/** Seconds that an answer may take which nobody asked for with a click. */
-const answerTime = 10
 
 type LiveState = 'stopped' | 'starting' | 'running' | 'stopping' | 'error'
 
@@ -68,22 +68,24 @@ export const useLiveStore = defineStore('live', () => {
 
   const ttsProviders = ref<TtsProvider[]>([])
   const configUpdate = async () =>
-    void (ttsProviders.value = await listTtsProviders(await apiRequest('config', {}, { timeout: answerTime })))
+    void (ttsProviders.value = await listTtsProviders(await apiRequest('config', {}, unasked())))
 
   // What the server says
 
   let timer: ReturnType<typeof setTimeout>
   /** The latest look; what an earlier one brings is old by now. */
   let look = 0
+  /** While the server is told something, what it says may be from before. */
+  let isTelling = false
 
   async function statusUpdate() {
     clearTimeout(timer)
     const own = ++look
     if (!available.value) return noteAbsence()
-    const { code, data } = await apiRequest('status', {}, { timeout: answerTime }).catch(failed)
+    const { code, data } = await apiRequest('status', {}, unasked()).catch(failed)
     if (own !== look) return
     isSilent.value = !!code
-    if (!code) take(readScene(data?.scenes?.[0]))
+    if (!code && !isTelling) take(readScene(data?.scenes?.[0]))
     const isChanging = status.value === 'starting' || status.value === 'stopping'
     timer = setTimeout(statusUpdate, isChanging ? pauses.change : pauses.status)
   }
@@ -111,10 +113,14 @@ export const useLiveStore = defineStore('live', () => {
   /** Does the work while no look at the server can undo what it sets. */
   const change = (work: () => Promise<void>) =>
     inTurn(sceneId, async () => {
-      look++
-      clearTimeout(timer)
-      // The server may need a moment until it says what it has been told.
-      await work().finally(() => (timer = setTimeout(statusUpdate, pauses.change)))
+      isTelling = true
+      await work().finally(() => {
+        isTelling = false
+        look++
+        clearTimeout(timer)
+        // The server may need a moment until it says what it has been told.
+        timer = setTimeout(statusUpdate, pauses.change)
+      })
     })
 
   function refuse(key: TextKey, msg: string) {
@@ -193,7 +199,7 @@ export const useLiveStore = defineStore('live', () => {
     DataStorageService.add('LiveEvent', { title: type, content: data }).catch(note)
     if (!Object.hasOwn(forwarded, type)) return
     const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
-    void apiRequest('scene/event', { sceneId, type, data: told }, { timeout: answerTime }).catch(note)
+    void apiRequest('scene/event', { sceneId, type, data: told }, unasked()).catch(note)
   }
   __page.onBroadcast('MonitorEvent', onRoomEvent)
 
@@ -236,4 +242,5 @@ export const useLiveStore = defineStore('live', () => {
   }
 })
 
+const unasked = () => ({ timeout: pauses.answer / 1000 })
 const failed = (error: unknown): Result => ({ code: -1, msg: faultText(error) })
