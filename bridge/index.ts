@@ -47,6 +47,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       openExternal: (address: string) => ask('app:openExternal', address),
       openPath: (path: string) => ask('app:openPath', path),
       showItemInFolder: (path: string) => ask('app:showItemInFolder', path),
+      getPreload: () => ask('app:getPreload'),
       appEnv: () => env.known,
       setRenderAppEnv: (paths: AppEnv) => env.adopt(paths),
       getClipboardText: () => ask('app:getClipboardText'),
@@ -198,8 +199,8 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       listStarted: () => ask('server:listStarted'),
       cancel: (server: ServerInfo) => ask('server:cancel', server),
       deletes: (server: ServerInfo) => ask('server:deletes', server),
-      apiVoiceTest: (config: ApiVoiceConfig, text?: string) => ask('server:apiVoiceTest', config, text),
       config: (server: ServerInfo) => ask('server:config', server),
+      apiVoiceTest: (config: ApiVoiceConfig, text?: string) => ask('server:apiVoiceTest', config, text),
       callFunction: (server: ServerInfo, method: string, data: ServerFunctionData, option?: { timeout?: number }) =>
         ask('server:callFunction', server, method, data, option),
       /** A failure of the host comes back as an answer too. */

@@ -100,6 +100,8 @@ export interface AppRequests {
   'app:openExternal'(address: string): void
   'app:openPath'(path: string): void
   'app:showItemInFolder'(path: string): void
+  /** Address of the script that runs first in every page of the web within our windows. */
+  'app:getPreload'(): string
   'app:getClipboardText'(): string
   'app:setClipboardText'(text: string): void
   /** A PNG as data address, or the empty text. */
@@ -146,8 +148,6 @@ export interface ViewOption {
   userAgent?: string
   /** Pages of one name share their sign-ins. */
   storage: string
-  /** All that the page can say to us. */
-  operations: string[]
   /** How far it stands from the edges of the window. */
   inset: { left: number; top: number; right: number; bottom: number }
   /** The page channel that takes a `ViewEvent`. */

@@ -1,6 +1,7 @@
 /** What pages may do with the application, its windows, the clipboard and the system's dialogs. */
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { AppConfig } from '../contract/config'
 import { Fault, faultText } from '../contract/fault'
 import type { AppRequests, DialogOption, FileRequests, SetupItem, WindowRequests } from '../contract/request'
@@ -18,6 +19,7 @@ import { forceQuit } from './quit'
 import { windowByName } from './runtime'
 import { shell } from './services'
 import { loading, toast } from './toast'
+import { viewScript } from './web-view'
 import { mainSize } from './windows'
 
 /** Addresses come from packages and remote servers: anything but web and mail would start programs. */
@@ -41,6 +43,7 @@ answer<AppRequests>({
   'app:openExternal': (_from, address) => desktop.openExternal(checkedAddress(address)),
   'app:openPath': (_from, path) => desktop.openPath(path),
   'app:showItemInFolder': (_from, path) => desktop.showItem(path),
+  'app:getPreload': () => pathToFileURL(viewScript()).href,
   'app:getClipboardText': () => desktop.readClipboardText(),
   'app:setClipboardText': (_from, text) => desktop.writeClipboardText(text),
   'app:getClipboardImage': () => desktop.readClipboardImage(),

@@ -1,12 +1,18 @@
 /** Pages of the web within our windows, one in each, for the page that has opened it. */
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { Fault } from '../contract/fault'
 import type { ViewEvent, ViewRequests } from '../contract/request'
 import type { DesktopWindow, WebView } from '../shell/types'
 import { answer, ask, type From } from './channels'
 import { desktop } from './desktop'
+import { appEnv } from './env'
 import { send } from './event'
 import { log } from './log'
 import { shell } from './services'
+
+/** All that a page of the web can say to us. */
+export const viewScript = () => join(appEnv.appRoot, 'resources', 'web-view.js')
 
 const views = new Map<number, { view: WebView; window: DesktopWindow }>()
 let count = 0
@@ -24,7 +30,14 @@ answer<ViewRequests>({
     if (!from) throw new Fault('Only a page has views')
     // After a reload the page no longer knows the one that it had.
     for (const other of views.values()) if (other.window === from) void other.view.close()
-    const view = await desktop.openView({ window: from, userAgent: shell.getUserAgent(), ...option })
+    const script = await readFile(viewScript(), 'utf8')
+    const view = await desktop.openView({
+      window: from,
+      userAgent: shell.getUserAgent(),
+      ...option,
+      // Who may be anybody has nothing but messages for the page that shows it.
+      script: callsAnywhere ? `${script}\ndelete window.$mapi` : script,
+    })
     const id = ++count
     views.set(id, { view, window: from })
     const tell = (data: ViewEvent) => send(from, 'CHANNEL', { channel, data })

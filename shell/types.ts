@@ -113,8 +113,11 @@ export interface WebViewOptions {
   userAgent: string
   /** Views of one name share their sign-ins; no page of ours does. */
   storage: string
-  /** All that the page can say, such as "$mapi.user.openWebUrl": calls without an answer. */
-  operations: string[]
+  /**
+   * Runs before the scripts of every page that it shows, and may take `velmoraSay` from there: a function that hands us
+   * the JSON text of a list, an operation's name and its arguments.
+   */
+  script: string
   inset: Inset
 }
 
@@ -122,7 +125,7 @@ export interface WebViewEvents {
   /** A page can be used. */
   ready: (address: string) => void
   failed: (address: string) => void
-  /** The page at this address has called one of the operations. */
+  /** The page at this address has called an operation that the script has given it. */
   called: (operation: string, args: unknown[], address: string) => void
   /** The page wants this address in a window of its own. */
   opens: (address: string) => void

@@ -1,4 +1,5 @@
-/** A page of the web within a window of ours. It can say what it is offered, and nothing else reaches us. */
+/** A page of the web within a window of ours. It can say what its first script offers, and nothing else reaches us. */
+import { jsonOf, listOf } from '../contract/data'
 import { makeEvents } from './events'
 import { runScript } from './keeper'
 import type { NativeWindow } from './native'
@@ -7,26 +8,12 @@ import { guardPage } from './page-guard'
 import type { WebView, WebViewEvents, WebViewOptions } from './types'
 import { pageOfWeb, type WindowParts } from './window'
 
-/** Runs in the page before its own scripts, and goes there as text: lays a function under each name. */
-function offer(operations: string[]) {
-  const page = window as any
-  const say = page.velmoraSay as (text: string) => void
-  delete page.velmoraSay
-  if (window !== window.top) return
-  for (const operation of operations) {
-    const path = operation.split('.')
-    const name = path.pop()!
-    const place = path.reduce((at, part) => (at[part] ??= {}), page)
-    place[name] = (...args: unknown[]) => say(JSON.stringify([operation, args]))
-  }
-}
-
 const isWeb = (address: string) => /^https?:/i.test(address)
 
 export async function makeView(
   { browser, page, targetId, frame, ended }: Omit<WindowParts, 'keeper'>,
   host: NativeWindow,
-  { address, userAgent, operations, inset }: WebViewOptions,
+  { address, userAgent, script, inset }: WebViewOptions,
 ): Promise<WebView> {
   const { on, emit } = makeEvents<WebViewEvents>()
   /** Of the page that is shown now: only it may say something. */
@@ -41,8 +28,8 @@ export async function makeView(
   })
   page.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
     if (executionContextId !== context) return
-    const [operation, args] = JSON.parse(payload)
-    if (operations.includes(operation) && Array.isArray(args)) emit('called', operation, args, shown)
+    const [operation, args] = listOf(jsonOf(payload))
+    if (typeof operation === 'string' && Array.isArray(args)) emit('called', operation, args, shown)
   })
   page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
     if (parentId) return
@@ -66,7 +53,7 @@ export async function makeView(
     ['Runtime.enable'],
     ['Inspector.enable'],
     ['Runtime.addBinding', { name: 'velmoraSay' }],
-    ...pageOfWeb(`(${offer})(${JSON.stringify(operations)})`),
+    ...pageOfWeb(script),
     ['Emulation.setUserAgentOverride', { userAgent }],
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],
