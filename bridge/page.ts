@@ -63,6 +63,8 @@ export function createPage(link: Pick<HostLink, 'send'>) {
       delete channel[name]
     },
 
+    /** To a page that shows this one within itself: no page of ours stands in another. */
+    ipcSendToHost(_name: string, _type: string, _data?: unknown) {},
     /** A message to the host that has no answer. */
     ipcSend(name: string, type: string, data?: unknown) {
       link.send(name, { type, data })

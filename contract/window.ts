@@ -6,11 +6,11 @@ export const pageWindows = {
   /** Follows a log file. */
   log: { title: 'page.log.title', width: 800, height: 600, renew: true },
   /** The account in the cloud. */
-  user: { title: 'nav.userCenter', width: 700, height: 500, renew: true },
+  user: { title: 'nav.userCenter', width: 700, height: 500, renew: true, centerOnParent: true },
   /** An order of the account, to be paid with a phone. */
   payment: { title: 'page.payment.title', width: 500, height: 400, resizable: false },
   /** The room of a live on a streaming platform, whose events reach the live. */
-  monitor: { title: 'page.monitor.title', width: 1300, height: 800, isFree: true },
+  monitor: { title: 'page.monitor.title', width: 700, height: 500, isFree: true },
   /** The permissions that the system wants to be asked for. */
   setup: { title: 'page.setup.title', width: 800, height: 540, resizable: false },
   /** Where the user tells the maker what is wrong or missing. */
@@ -22,11 +22,13 @@ export const pageWindows = {
 interface PageWindow {
   /** Key of its text. */
   title: string
-  /** Pixels; the user can make the window larger, not smaller, unless it is free. */
+  /** Pixels; the user can make the window larger, not smaller. A free one has the size that it is opened with. */
   width: number
   height: number
   isFree?: true
   resizable?: false
+  /** It appears in the middle of the window that it stays above, not of the screen. */
+  centerOnParent?: true
   /** An open window that is opened again takes the new data. Without this it only comes forward. */
   renew?: boolean
 }
@@ -47,6 +49,14 @@ export interface WindowData {
   monitor: {
     /** Address of the room. */
     url: string
+    title?: string
+    width?: number
+    height?: number
+    /** Path of the cloud that answers the script which reads the room. */
+    script?: string
+    openDevTools?: boolean
+    /** The windows that hear what happens in the room, or the one. */
+    broadcastPages?: string | string[]
   }
   setup: object
   feedback: object

@@ -1,10 +1,11 @@
 /** Opens the stand-alone windows by name, or finds them again, and tells their pages what to show. */
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { pageWindows, type OpenOption, type WindowName } from '../contract/window'
+import { pageWindows, type OpenOption, type WindowData, type WindowName } from '../contract/window'
+import type { Bounds, Point, Size } from '../shell/types'
 import { desktop } from './desktop'
 import { appEnv } from './env'
-import { callPage } from './event'
+import { broadcast, callPage } from './event'
 import { mainTranslate } from './lang'
 import { runtime, windowByName } from './runtime'
 import { icon, ready } from './windows'
@@ -21,32 +22,50 @@ export async function openPageWindow(name: string, option: OpenOption = {}) {
   return opening
 }
 
+const middleOf = (outer: Bounds, { width, height }: Size): Point => ({
+  x: Math.round(outer.x + (outer.width - width) / 2),
+  y: Math.round(outer.y + (outer.height - height) / 2),
+})
+
 async function openOrShow(name: WindowName, { singleton = true, parent, ...data }: OpenOption) {
-  const { title, ...size } = pageWindows[name]
+  const about = pageWindows[name]
   const above = windowByName(parent)
+  const place = async (size: Size) =>
+    'centerOnParent' in about && above ? middleOf(await above.getBounds(), size) : undefined
   const open = runtime.windows.findLast(entry => entry.name === name)
   if (open && singleton) {
-    if ('renew' in size) {
+    if ('renew' in about) {
       open.data = data
       void callPage(open.window, 'WindowData', data)
     }
+    const position = await place(await open.window.getBounds())
+    if (position) await open.window.setBounds(position)
     await open.window.show()
     await open.window.focus()
     return open.window.setParent(above)
   }
 
+  const free: Partial<WindowData['monitor']> = 'isFree' in about ? data : {}
+  const { width = about.width, height = about.height, title } = free
   const window = await desktop.openWindow({
-    ...size,
     page: `${pathToFileURL(join(appEnv.appRoot, 'dist', 'window.html')).href}?${name}`,
-    title: mainTranslate(title),
+    title: title || mainTranslate(about.title),
+    width,
+    height,
+    ...(!('isFree' in about) && { minWidth: width, minHeight: height }),
+    resizable: !('resizable' in about),
+    position: await place(about),
     icon: icon(),
-    ...(!('isFree' in size) && { minWidth: size.width, minHeight: size.height }),
     parent: (parent && above) || undefined,
     bridge: true,
     opens: 'web',
   })
   const entry = { name, window, data }
   runtime.windows.push(entry)
+  const pages = [free.broadcastPages ?? []].flat()
+  window.on('message', (channel, event) => {
+    if (channel === 'MonitorEvent' && pages.length) broadcast(channel, event, { pages })
+  })
   window.on('closed', () => void runtime.windows.splice(runtime.windows.indexOf(entry), 1))
   await new Promise<void>((resolve, reject) => {
     window.on('loaded', () => {

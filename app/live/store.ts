@@ -207,7 +207,14 @@ export const useLiveStore = defineStore('live', () => {
     const { liveMonitorUrl: url } = localConfig.config
     // The browser opens nothing else there.
     if (!webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
-    await $mapi.app.windowOpen('monitor', { url })
+    await $mapi.app.windowOpen('monitor', {
+      title: translate('live.listeningTitle'),
+      width: 1300,
+      height: 800,
+      url,
+      script: 'server/live_monitor_script',
+      broadcastPages: 'main',
+    })
   }
 
   async function init() {
