@@ -1,5 +1,5 @@
 /** Reads what a model server on another machine says of itself, to add it. */
-import { recordOf, textOf } from '../../contract/data'
+import { jsonOf, recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { safeFileName } from '../../contract/file-name'
 import { checkPackageConfig, PackageFault, packageRecord } from '../../contract/model-package'
@@ -21,8 +21,9 @@ export function baseUrl(typed: string): string {
 
 /** The server as it can be added. */
 export async function readRemoteServer(url: string): Promise<ServerRecord> {
-  const request = { url: `${url}/config`, method: 'POST', timeLimit: patience }
-  const answer = recordOf(await $mapi.misc.request(request))
+  // Behind a mistyped address there may be a page of the web.
+  const request = { url: `${url}/config`, method: 'POST', responseType: 'text', timeLimit: patience } as const
+  const answer = recordOf(jsonOf(await $mapi.misc.request(request)))
   if (answer.code !== 0) throw new Fault(textOf(answer.msg) || 'Remote config request failed')
   const data = recordOf(answer.data)
   for (const field of ['name', 'version', 'title'])

@@ -77,14 +77,17 @@ test('a start that the host refuses is an error at once, and its log tells why',
   await eventually(() => expect(logOf(empty)).toContain('ServerFileNotFound'))
 })
 
-test('calls start ComfyUI, once for all of them', async () => {
-  const comfy = record('comfy', { localPath: join(packages, 'resident'), config: { type: 'comfyui' } })
+test('calls start ComfyUI, once for all of them, and it goes with its record', async () => {
+  const localPath = join(packages, 'resident')
+  const comfy = record('comfy', { localPath, autoStart: true, config: { type: 'comfyui' } })
   await servers.add(comfy)
   const answers = await Promise.all(['one', 'two'].map(text => say(comfy, text)))
   expect(answers.map(({ data }) => data?.data.url)).toEqual(['one', 'two'])
   await eventually(() => expect(logOf(comfy)).toBe('ready\n'))
-  await servers.stop(comfy)
-  await untilStatus(comfy.key, 'stopped')
+  const runtime = servers.getServerRuntime(comfy)
+  expect(runtime.status).toBe('running')
+  await servers.delete(comfy)
+  expect(runtime.status).toBe('stopped')
 })
 
 test('cancelling a task stops its own call and no other', async () => {
@@ -160,7 +163,7 @@ test('a package goes with its record, and nothing else of the disk does', async 
   expect(__page.channel).not.toHaveProperty(eventChannelName)
   expect(existsSync(patient) || existsSync(join(dataRoot, 'model', 'resident'))).toBe(false)
   const stored = await $mapi.storage.get<ServerRecord[]>('server', 'records', [])
-  expect(stored.map(({ name }) => name)).toEqual(['comfy', 'none'])
+  expect(stored.map(({ name }) => name)).toEqual(['none'])
 })
 
 test('a server outlives the page that has started it; the next one knows it, and ends it without a word from it', async () => {

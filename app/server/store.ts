@@ -132,12 +132,13 @@ export const useServerStore = defineStore('server', () => {
   async function remove(record: { key: string }) {
     const found = findRecord(record)
     if (!found) return
-    const idle = needsNoStart(found) || found.status === STOPPED || found.status === ERROR
-    if (!idle) {
-      if (found.type === 'localDir') throw new Fault('StatusError')
-      await stop(found)
-    }
-    void $mapi.server.deletes(await serverInfo(found))
+    const isIdle = needsNoStart(found) || found.status === STOPPED || found.status === ERROR
+    if (!isIdle && found.type === 'localDir') throw new Fault('StatusError')
+    const info = await serverInfo(found)
+    // A call may have started what needs no start by the user.
+    const started = await $mapi.server.listStarted()
+    if (started.some(({ localPath }) => localPath === info.localPath)) await stop(found)
+    void $mapi.server.deletes(info)
     // The path is read from a document: only a package's own folder may go.
     if (found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath))
       await $mapi.file.deletes(found.localPath, { isDataPath: true })

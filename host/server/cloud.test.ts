@@ -106,6 +106,10 @@ test('a cancelled task holds nobody up, and is taken up again where it stands', 
   expect(await first).toBe('Task cancelled')
   answers['/api/velmora/task/query'] = () => ({ status: 'success', result: { url: `${site.url}/out/a.xzip` } })
   for (const id of ['SoundTts_6', 'SoundTts_5']) expect(await speak(id)).toHaveProperty('url')
+
+  // One that was cancelled while its files were on their way is not bought.
+  answers['/api/velmora/task/check'] = async () => (await cancelCalls(server), {})
+  expect(await speak('SoundTts_7')).toBe('Task cancelled')
   expect(paths().filter(path => path === 'submit')).toHaveLength(2)
 })
 

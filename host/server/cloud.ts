@@ -73,6 +73,9 @@ export function createCloud(link: ServerLink): ServerOperations {
     CloudApiClient.post(api, body, { throwException: false, retry })
 
   let isCancelled = false
+  const stopIfCancelled = () => {
+    if (isCancelled) throw new Fault('Task cancelled')
+  }
 
   async function run({ name, data, taskIdResultKey }: ModelCall) {
     isCancelled = false
@@ -101,6 +104,7 @@ export function createCloud(link: ServerLink): ServerOperations {
         return (await CloudUploader.upload(uploadType, path, { allowExtensions })).url
       })
     }
+    stopIfCancelled()
     const submitted = await post('velmora/task/submit', body)
     if (submitted.code) throw new Fault(submitted.msg)
     return textOf(submitted.data?.taskId)
@@ -111,7 +115,7 @@ export function createCloud(link: ServerLink): ServerOperations {
     let known = ''
     while (true) {
       await sleep(queryPause)
-      if (isCancelled) throw new Fault('Task cancelled')
+      stopIfCancelled()
       const { code, msg, data } = await post('velmora/task/query', { taskId }, 3)
       if (code === 10000) continue
       if (code) {

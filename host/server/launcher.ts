@@ -1,5 +1,6 @@
 /** What passes between the host and the programs of a model package: task files out, result markers back. */
 import { writeFileSync } from 'node:fs'
+import { recordOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionData } from '../../contract/record'
 import { mainTranslate } from '../lang'
@@ -123,7 +124,7 @@ export async function launcherSubmitAndQuery(
     await sleep(5000)
     const answer = await requestPost(`${module.url}query`, { token: submitted.data?.token }, { retry: 3 })
     if (answer.code !== 0) throw new Fault(answer.msg)
-    const { status, logs } = answer.data
+    const { status, logs } = recordOf(answer.data)
     const text = logs ? Buffer.from(logs, 'base64').toString() : ''
     if (text) {
       module.sendLog(text)
