@@ -206,6 +206,7 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
   }
 
   function reset() {
+    if (isContinue) log('info', '恢复模式：清除之前的错误和结果，准备重新执行')
     for (const node of document.nodes) {
       if (isContinue && reachable.has(node.id))
         options.onNodeStatusChange?.(
@@ -218,6 +219,7 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
       setStatus(node, 'idle')
       change(node, { runInputs: {}, runOutputs: {}, runData: {} })
     }
+    if (!isContinue) log('info', '非恢复模式：重置可达节点状态')
   }
 
   setRunStatus('running', '')
@@ -227,13 +229,18 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
   const stop = stopNodeId && !reachable.has(stopNodeId) && nodes.get(stopNodeId)
   if (stop) return giveUp(stop, '上游节点未成功，无法执行')
   reset()
+  // From here on the next start takes the run up, and must not find in it what an earlier run has made.
+  await options.save?.()
   const start = document.nodes.find(({ type }) => type === 'Start')!
   enqueue(start.id)
+  log('info', '开始动态执行工作流')
   if (signal.aborted) return endCancelled()
   while (queue.length) {
     const node = nodes.get(queue.shift()!)
     const ended = node && (await visit(node))
     if (ended) return ended
   }
-  return errors.length ? end('error', '执行完成但有错误') : end('success', '执行成功完成')
+  const status = errors.length ? 'error' : 'success'
+  log(errors.length ? 'error' : 'info', `工作流执行完成，状态: ${status}`)
+  return end(status, errors.length ? '执行完成但有错误' : '执行成功完成')
 }

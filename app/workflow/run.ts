@@ -61,8 +61,6 @@ export const workflowRun: TaskKind = {
       throw new Fault(StringUtil.replaceParam('工作流日志记录状态错误，当前状态为 {status}', { status: run.status }))
     // Cancelled meanwhile: `failFunc` writes it down.
     if (signal.aborted) return 'success'
-    // From here on the next start takes the run up.
-    await WorkflowLogService.update(id, { status: 'running', endTime: 0 })
     run.endTime = 0
     await work(run, params, signal)
     return 'success'

@@ -121,6 +121,18 @@ test('what the user draws while a run goes on is kept, and shows how the run sta
   ])
 })
 
+test('a new run shows nothing of the one before from its first moment, so that it can be taken up after a crash', async () => {
+  const calls = waiting()
+  const { run } = await start(draw({ slow: { ...slow, status: 'success', runOutputs: { Text: 'old' } } }, 'start slow'))
+  await eventually(() => expect(calls).toHaveLength(1))
+  const { status, data } = await run()
+  expect([status, stateOf(data, 'slow')]).toEqual([
+    'running',
+    expect.objectContaining({ status: 'idle', runOutputs: {} }),
+  ])
+  calls[0].answer(success)
+})
+
 test.each(['before it begins', 'at a node', 'at a task'])('a run that is cancelled %s ends soon', async moment => {
   const calls = waiting()
   const node = moment === 'at a task' ? sleeps : slow

@@ -114,6 +114,7 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
       const isWhole = getReachableNodeIds(document).size === nodes.length
       Dialog.tipSuccess(translate(isWhole ? '工作流执行完成' : '工作流执行完成，没有连线到达的节点未运行'))
     },
+    onLog: (_workflowId, runId, _document, level, message) => isOurs(runId) && console[level](message),
   }
   onMounted(() => store.onChange(listener))
   onUnmounted(() => store.offChange(listener))
