@@ -229,8 +229,8 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
     },
 
     workflow: {
-      dispatch: (workflowLogId: number, params: unknown) => ask('workflow:dispatch', workflowLogId, params),
-      cancel: (workflowLogId: number) => ask('workflow:cancel', workflowLogId),
+      dispatch: (workflowLogId: string, params: unknown) => ask('workflow:dispatch', workflowLogId, params),
+      cancel: (workflowLogId: string) => ask('workflow:cancel', workflowLogId),
     },
   }
 }

@@ -194,8 +194,8 @@ export interface FileRequests {
 }
 
 export interface WorkflowRequests {
-  'workflow:dispatch'(workflowLogId: number, params: unknown): { code: number }
-  'workflow:cancel'(workflowLogId: number): { code: number }
+  'workflow:dispatch'(workflowLogId: string, params: unknown): { code: number }
+  'workflow:cancel'(workflowLogId: string): { code: number }
 }
 
 export interface UserRequests {

@@ -83,8 +83,6 @@ export function toDocument({ status, nodes, edges, view }: Graph): WorkflowDocum
   })
 }
 
-export const getNodeProperties = ({ nodes }: Graph, nodeId: string) => nodes.get(nodeId)?.properties ?? null
-
 /** Replaces the given properties; a given `data` replaces the whole `data`. */
 export function mergeNodeProperties({ nodes }: Graph, nodeId: string, properties: Partial<NodeProperties>) {
   const node = nodes.get(nodeId)

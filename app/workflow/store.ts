@@ -43,7 +43,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
   }
 
   async function dispatch(id: number, params: WorkflowRunParams) {
-    $mapi.workflow.dispatch(id, { isContinue: false, ...params }).catch(logError)
+    $mapi.workflow.dispatch(String(id), { isContinue: false, ...params }).catch(logError)
     return (await WorkflowLogService.get(id))!
   }
 
@@ -79,9 +79,9 @@ export const useWorkflowStore = defineStore('workflow', () => {
     onTaskChange(null, hearTask)
     const { dispatch, requestCancel } = useTaskStore()
     Object.assign(__page.channel, {
-      'workflow:execute': ({ workflowLogId, params }: { workflowLogId: number; params?: WorkflowRunParams }) =>
+      'workflow:execute': ({ workflowLogId, params }: { workflowLogId: string; params?: WorkflowRunParams }) =>
         void dispatch('Workflow', workflowLogId, params).catch(logError),
-      'workflow:cancel': ({ workflowLogId }: { workflowLogId: number }) => requestCancel('Workflow', workflowLogId),
+      'workflow:cancel': ({ workflowLogId }: { workflowLogId: string }) => requestCancel('Workflow', workflowLogId),
     })
     answerHost('httpserver:submitWorkflow', async ({ workflowLogId }) => {
       await dispatch('Workflow', workflowLogId)
