@@ -61,9 +61,9 @@ async function run(kind: string, fields: Record<string, string | string[]>, setU
   await page.evaluate(data => __test.callAction('Workflow.loadData', { data }), empty)
   const title = await editor.add(new RegExp(` ${kind} `), 500, 300)
   const dialog = page.getByRole('dialog')
-  if (setUp && !(await editor.button('Configure').count())) await setUp()
+  if (setUp && !(await editor.button('Settings').count())) await setUp()
   else if (setUp) {
-    await editor.button('Configure').click()
+    await editor.button('Settings').click()
     await setUp()
     const close = editor.button('Save', dialog).or(editor.button('Close this dialog', dialog))
     await close.last().click()

@@ -36,7 +36,7 @@ test('a workflow is drawn with the mouse, runs, and is found again with what it 
   expect(await box.inputValue()).toBe('/a b ')
   await box.fill(clip('plain.mp4'))
   await add('Media Format Conversion', 450, 450)
-  await button('Configure').click()
+  await button('Settings').click()
   await button('Save', page.getByRole('dialog')).click()
   await lead('Start', 'Global Speed Change')
   await lead('Global Speed Change', 'Media Format Conversion')

@@ -220,7 +220,6 @@ const english = {
   节点配置: 'Node',
   启动参数: 'Start Parameters',
   配置: 'Settings',
-  设置: 'Configure',
   输入: 'Input',
   输出: 'Output',
   点击复制: 'Copy',

@@ -41,5 +41,7 @@ export interface FunctionCallDefinition {
   describe?(data: Record<string, any>): string[]
   /** Stands above the form for the settings. */
   settingsTitle: TextKey
+  /** The form needs room, as for a preview. */
+  wide: boolean
   run(context: NodeRunContext, params: NodeRunParams): Promise<NodeRunResult>
 }

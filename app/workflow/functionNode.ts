@@ -36,6 +36,8 @@ interface FunctionNode<Ask> {
   describe?(data: Partial<NoInfer<Ask>>): string[]
   /** Stands above the form for the settings, which is that of the tool. */
   settingsTitle?: TextKey
+  /** The form needs room, as for a preview. */
+  wide?: boolean
 }
 
 const fields = (ports: Record<string, Port>): NodeField[] =>
@@ -48,7 +50,7 @@ const fields = (ports: Record<string, Port>): NodeField[] =>
 
 export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>): FunctionCallDefinition {
   const { runner, title, description, icon, inputs, settings = {}, settingsWithZero = {}, required, outputs } = node
-  const { settingsTitle = 'common.setting2' } = node
+  const { settingsTitle = 'common.setting2', wide = false } = node
 
   function complete(given: Record<string, any>) {
     const ask: Record<string, any> = {}
@@ -71,6 +73,7 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
     description,
     icon,
     settingsTitle,
+    wide,
     asks: Object.fromEntries(Object.entries(inputs).map(([name, { ask }]) => [name, ask])),
     describe: node.describe as FunctionCallDefinition['describe'],
     get inputFields() {

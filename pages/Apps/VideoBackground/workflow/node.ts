@@ -1,7 +1,11 @@
 import { mdiImageFilterHdr } from '@mdi/js'
-import { translate } from '../../../../app/lang'
+import { translate, type TextKey } from '../../../../app/lang'
 import { videoBackground as runner } from '../../../../app/task/runner/VideoBackground'
 import { defineFunctionNode } from '../../../../app/workflow/functionNode'
+
+/** A new node has no values yet. */
+const tell = (label: TextKey, values: Record<string, string | number | undefined>) =>
+  translate(label, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value ?? '–'])))
 
 export const videoBackgroundNode = defineFunctionNode({
   runner,
@@ -25,14 +29,16 @@ export const videoBackgroundNode = defineFunctionNode({
   required: { video: 'workflow.video', image: 'workflow.backgroundImage' },
   missing: 'workflow.errorMissingParams',
   outputs: { Video: { from: 'video', accept: ['mp4'] } },
+  settingsTitle: 'app.setParams',
+  wide: true,
   describe: ({ imageMode, ...layout }) => [
     `${translate('app.imageModeValue')} ${translate(imageMode === 'cover' ? 'app.modeCover' : 'app.modeContain')}`,
-    translate('app.videoPositionValue', { x: layout.videoX!, y: layout.videoY! }),
-    translate('app.videoSizeValue', { x: layout.videoWidth!, y: layout.videoHeight! }),
-    translate('app.imageSizeValue', { x: layout.outputWidth!, y: layout.outputHeight! }),
-    translate('app.borderWidthValue', { value: layout.videoBorderWidth! }),
-    translate('app.borderColorValue', { value: layout.videoBorderColor! }),
-    translate('app.borderOpacityValue', { value: layout.videoBorderOpacity! }),
-    translate('app.borderRadiusValue', { value: layout.videoBorderRadius! }),
+    tell('app.videoPositionValue', { x: layout.videoX, y: layout.videoY }),
+    tell('app.videoSizeValue', { x: layout.videoWidth, y: layout.videoHeight }),
+    tell('app.imageSizeValue', { x: layout.outputWidth, y: layout.outputHeight }),
+    tell('app.borderWidthValue', { value: layout.videoBorderWidth }),
+    tell('app.borderColorValue', { value: layout.videoBorderColor }),
+    tell('app.borderOpacityValue', { value: layout.videoBorderOpacity }),
+    tell('app.borderRadiusValue', { value: layout.videoBorderRadius }),
   ],
 })

@@ -15,6 +15,8 @@ export const videoBackgroundReplaceNode = defineFunctionNode({
   required: { video: 'workflow.vbrVideo', image: 'workflow.vbrBackgroundImage' },
   missing: 'workflow.vbrErrorMissingParams',
   outputs: { Video: { from: 'video', accept: ['mp4'] } },
+  settingsTitle: 'app.vbrSetParams',
+  wide: true,
   describe: data => [
     translate(data.imageMode === 'contain' ? 'app.vbrModeContain' : 'app.vbrModeCover'),
     data.keyColor || '#00FF00',

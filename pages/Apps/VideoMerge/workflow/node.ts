@@ -12,6 +12,7 @@ export const videoMergeNode = defineFunctionNode({
   settings: { transitionEffect: 'fade', transitionDuration: 500 },
   required: { videos: 'workflow.errorAtLeastTwoVideos' },
   outputs: { Video: { from: 'video', accept: ['mp4'] } },
+  settingsTitle: 'app.videoMergeTitle',
   describe: describeTransition,
 })
 

@@ -14,15 +14,14 @@ export const videoMergeImageNode = defineFunctionNode({
   required: { video: 'common.videoFile', image: 'common.imageFile' },
   missing: 'error.missingParams',
   outputs: { Video: { from: 'video', accept: ['mp4'] } },
-  describe: ({ position, duration, ...animation }) => [
-    translate(
-      position
-        ? position === 'start'
-          ? 'common.positionStartImage'
-          : 'common.positionEndImage'
-        : 'common.notConfigured',
-    ),
-    duration === undefined ? translate('common.notConfigured') : `${duration}${translate('common.second')}`,
-    ...describeAnimation(animation),
-  ],
+  settingsTitle: 'workflow.videoMergeImageSettings',
+  describe({ position, duration, ...animation }) {
+    if (!position && !duration) return []
+    const place = position === 'start' ? 'common.positionStartImage' : 'common.positionEndImage'
+    return [
+      translate(position ? place : 'common.notConfigured'),
+      duration === undefined ? translate('common.notConfigured') : `${duration}${translate('common.second')}`,
+      ...describeAnimation(animation),
+    ]
+  },
 })
