@@ -155,3 +155,16 @@ test('a task that succeeds when it is tried again no longer tells why it failed'
   await TaskService.retry(await task.row())
   await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
 })
+
+test('what an earlier run left for one server goes on in its old order, whatever its kinds', async () => {
+  const done: number[] = []
+  const runFunc = async (id: number) => (done.push(id), 'success' as const)
+  const kinds = ['Late', 'Early']
+  for (const biz of kinds)
+    queue.register(biz, { needs: async () => 'server', runFunc, successFunc: async () => {}, failFunc: never })
+  const ids: number[] = []
+  for (const biz of ['Early', 'Late', 'Early'])
+    ids.push(await taskTable.insert(['biz', 'status'], { biz, status: 'queue' }))
+  await TaskService.restoreForTask(kinds)
+  await eventually(() => expect(done).toEqual(ids))
+})

@@ -21,18 +21,17 @@ export function startTasks(kinds: TaskKind[], servers: Servers): Promise<void> {
     register(kind.biz, kind)
     if (kind.cleaner) TaskService.registerCleaner(kind.biz, kind.cleaner)
   }
-  return restore(kinds, servers)
+  return restore(
+    kinds.map(({ biz }) => biz),
+    servers,
+  )
 }
 
 export function answerHost(name: string, work: (data: any) => Promise<unknown>) {
   __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
 }
 
-/** A kind that fails stops none of the others. */
-async function restore(kinds: TaskKind[], servers: Servers) {
+async function restore(kinds: string[], servers: Servers) {
   await servers.waitReady()
-  for (const { biz } of kinds)
-    await TaskService.restoreForTask(biz).catch(error =>
-      $mapi.log.error('Task.Restore.Error', { biz, error: faultText(error) }),
-    )
+  await TaskService.restoreForTask(kinds).catch(error => $mapi.log.error('Task.Restore.Error', faultText(error)))
 }

@@ -50,10 +50,12 @@ export const TaskService = {
     ) as Promise<any>,
 
   /** Newest first, of users and of the system. */
-  async listByStatus(biz: string, statuses: TaskStatus[] | null) {
+  async listByStatus(biz: string | string[], statuses: TaskStatus[] | null) {
     if (!statuses?.length) return []
-    const marks = statuses.map(() => '?').join(', ')
-    return taskTable.select(`biz = ? AND status IN (${marks}) ORDER BY id DESC`, [biz, ...statuses])
+    const kinds = [biz].flat()
+    const marks = (list: string[]) => list.map(() => '?').join(', ')
+    const where = `biz IN (${marks(kinds)}) AND status IN (${marks(statuses)})`
+    return taskTable.select(`${where} ORDER BY id DESC`, [...kinds, ...statuses])
   },
 
   /** Times in seconds; 0 leaves that end open. */
@@ -111,10 +113,13 @@ export const TaskService = {
     await useTaskStore().dispatch(biz, id)
   },
 
-  /** Puts what an earlier run of the application has left unfinished back into the queue, in its old order. */
-  async restoreForTask(biz: string) {
-    const unfinished = await TaskService.listByStatus(biz, ['running', 'wait', 'queue'])
-    for (const { id, startTime } of unfinished.reverse()) await useTaskStore().resume(biz, id, startTime ?? 0)
+  /**
+   * Puts what an earlier run of the application has left unfinished back into the queue, in its old order: tasks of
+   * several kinds may wait for the same model server.
+   */
+  async restoreForTask(kinds: string | string[]) {
+    const unfinished = await TaskService.listByStatus(kinds, ['running', 'wait', 'queue'])
+    for (const { biz, id, startTime } of unfinished.reverse()) await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
   /** Deletes the row, and its files as far as nothing else names them. */
