@@ -23,14 +23,14 @@ export interface KnowledgeContent {
 
 export type KnowledgeRecord = DataStorageRecord & { content: KnowledgeContent }
 
-export const knowledgeTypes = labels<KnowledgeType>({
+export const liveKnowledgeTypes = labels<KnowledgeType>({
   flowTalk: 'video.loopBroadcast',
   user: 'user.knowledge',
   system: 'common.system',
   flowVideo: 'video.loopContent',
 })
 
-export const roomEventTypes = labels<RoomEventType>({
+export const liveSystemEventTypes = labels<RoomEventType>({
   Enter: 'user.enter',
   Like: 'user.like',
   Comment: 'user.comment',

@@ -108,7 +108,7 @@ test('what happens in the room is kept as it came, and told to the live', async 
     type: 'Comment',
     data: { username: '<b>', content: 'Hello' },
   })
-  expect(live.lastEvent?.type).toBe('Gift')
+  expect(live.liveMonitorEvent?.type).toBe('Gift')
   const { total, records } = await DataStorageService.listPage('LiveEvent', 1, 10, { title: 'Comment' })
   expect([total, records[0].content.url]).toEqual([1, file])
   await DataStorageService.delete(records[0])

@@ -9,7 +9,7 @@ const named: Record<string, string> = {
 }
 const upright = ['1080x1920', '720x1280', '480x854', '360x640'] as const
 
-export const streamSizes = () => [
+export const liveResolutionPresets = () => [
   ...Object.entries(named).map(([value, label]) => ({ value, label })),
   ...upright.map(value => ({ value, label: translate(`live.resolution${value}` satisfies TextKey) })),
 ]

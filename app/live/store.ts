@@ -56,7 +56,7 @@ export const useLiveStore = defineStore('live', () => {
   const liveStatus = ref(readScene(null))
   /** The server runs but says nothing: what we know of the live may be old. */
   const isSilent = ref(false)
-  const lastEvent = ref<RoomEvent | null>(null)
+  const liveMonitorEvent = ref<RoomEvent | null>(null)
 
   async function apiRequest(url: string, param: object = {}, option?: { timeout: number }): Promise<Result> {
     if (!server.value) return failed(translate('error.noLiveServerAvailable'))
@@ -193,15 +193,15 @@ export const useLiveStore = defineStore('live', () => {
 
   // The room
 
-  function onRoomEvent({ type, data }: RoomEvent) {
-    lastEvent.value = { type, data }
+  function onMonitorBroadcast({ type, data }: RoomEvent) {
+    liveMonitorEvent.value = { type, data }
     const note = (error: unknown) => $mapi.log.error('Live.Event.Error', faultText(error))
     DataStorageService.add('LiveEvent', { title: type, content: data }).catch(note)
     if (!Object.hasOwn(forwarded, type)) return
     const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
     void apiRequest('scene/event', { sceneId, type, data: told }, unasked()).catch(note)
   }
-  __page.onBroadcast('MonitorEvent', onRoomEvent)
+  __page.onBroadcast('MonitorEvent', onMonitorBroadcast)
 
   async function startMonitor() {
     const { liveMonitorUrl: url } = localConfig.config
@@ -237,7 +237,7 @@ export const useLiveStore = defineStore('live', () => {
     statusMsg,
     liveStatus,
     isSilent,
-    lastEvent,
+    liveMonitorEvent,
     ttsProviders,
     configUpdate,
     waitReady: () => ready,
