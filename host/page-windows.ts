@@ -74,7 +74,11 @@ async function openOrShow(name: WindowName, { singleton = true, parent, ...data 
       resolve()
     })
     window.on('closed', resolve)
-    window.on('failed', reason => reject(new Error(reason)))
+    window.on('failed', reason => {
+      reject(new Error(reason))
+      // It would show the browser's own words for it, and has nothing to close it by.
+      void window.destroy()
+    })
   })
   if (!window.closed) await window.focus()
 }

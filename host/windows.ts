@@ -7,6 +7,8 @@ import { config } from './config'
 import { desktop } from './desktop'
 import { appEnv, packaged } from './env'
 import { send } from './event'
+import { mainTranslate } from './lang'
+import { log } from './log'
 import { giveUp, isEnding, refuseWhileServersRun, runtimeFlags } from './quit'
 import { runtime } from './runtime'
 import { resetRunningServerCount } from './server/registry'
@@ -79,7 +81,7 @@ export async function createMainWindow() {
   })
   main.on('failed', async reason => {
     await closeSplash()
-    await giveUp(reason)
+    await giveUp(mainTranslate('error.windowFailed', { reason, folder: log.root() }))
   })
 }
 

@@ -58,7 +58,7 @@ export interface WindowOptions {
 export interface WindowEvents {
   /** A page has loaded, also after a reload. */
   loaded: () => void
-  /** The page could not be loaded. */
+  /** The page could not be loaded, or not be kept alive. */
   failed: (reason: string) => void
   show: () => void
   hide: () => void

@@ -31,6 +31,9 @@ export const frameOf = (window: DesktopWindow | null | undefined) => (window && 
 
 const longestDrawing = 1000
 const placingTime = 60
+/** A page that crashes so often, each time within a minute, would do so for ever. */
+const mostCrashes = 3
+const longLife = 60_000
 export const drawnScript = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))'
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
@@ -69,8 +72,14 @@ export async function makeWindow(
     await handedOver
     emit('loaded')
   })
+  /** How often the page has crashed without having lived for long, and when it was loaded last. */
+  let crashes = 0
+  let begun = Date.now()
   page.on('Inspector.targetCrashed', () => {
     own.log('Window.PageCrashed', address)
+    crashes = Date.now() - begun < longLife ? crashes + 1 : 1
+    begun = Date.now()
+    if (crashes >= mostCrashes) return emit('failed', `${address} crashes each time it is loaded`)
     window.load(address).catch(error => own.log('Window.LoadError', faultText(error)))
   })
   page.on('Page.javascriptDialogOpening', ({ type }) => {

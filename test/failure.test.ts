@@ -70,3 +70,22 @@ test('a host that is killed takes the browser along, and starts again', async ()
   await (await again.page('index')).getByText('欢迎使用').waitFor()
   await again.stop()
 })
+
+test('a page that crashes is loaded again, but not for ever', async () => {
+  const application = await startApplication()
+  const page = await application.page('index')
+  const ended = once(application.host, 'exit')
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Inspector.enable')
+  const crash = async () => {
+    const crashed = new Promise(resolve => devTools.once('Inspector.targetCrashed', resolve))
+    devTools.send('Page.crash').catch(() => {})
+    await crashed
+  }
+  const revived = () => new Promise(resolve => devTools.once('Inspector.targetReloadedAfterCrash', resolve))
+  for (let times = 0; times < 2; times++) await Promise.all([revived(), crash()])
+  await crash()
+  const message = (await application.page('toast')).getByText('index.html')
+  await message.click().catch(() => {}) // the window may go first
+  expect(await ended).toEqual([1, null])
+})
