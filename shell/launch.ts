@@ -47,7 +47,8 @@ export async function launchBrowser({ splash, profile, debugPort }: LaunchOption
     ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     `--user-data-dir=${profile}`,
-    `--window-size=${splash.width},${splash.height}`,
+    // Too small to be seen before we hold it back, which takes a moment on a busy machine.
+    '--window-size=1,1',
     `--app=${pathToFileURL(splash.page).href}`,
   ])
   const native = onX11 ? await (await import('./x11')).connect() : plain
