@@ -115,3 +115,23 @@ test('a search shows what it finds, whichever page was open', async () => {
   await page.getByPlaceholder('Search by name').fill('FILM 24')
   await page.getByRole('link', { name: 'Film 24' }).waitFor()
 })
+
+test('a workflow that is run the moment its page opens is the one that runs, and outlasts an outside deletion', async () => {
+  const insert = (data: object) =>
+    $mapi.db.insert('INSERT INTO workflow (name, data) VALUES (?, ?)', ['Early', JSON.stringify(data)])
+  const id = await page.evaluate(insert, draw({}, 'start'))
+  const ran = await page.evaluate(async id => {
+    await __test.navigateTo(`/workflow/edit/${id}`)
+    while (!__test.listActions().includes('Workflow.run')) await new Promise(resolve => setTimeout(resolve))
+    const run = await __test.callAction('Workflow.run')
+    return $mapi.db.first('SELECT workflowId FROM workflow_log WHERE id = ?', [run as string])
+  }, id)
+  expect(ran).toEqual({ workflowId: id })
+  await page.getByText('The workflow has finished').waitFor()
+
+  await page.evaluate(id => $mapi.db.delete('DELETE FROM workflow WHERE id = ?', [id]), id)
+  await editor.button(/^Save$/).click()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const named = () => $mapi.db.select('SELECT name FROM workflow WHERE name = ?', ['Early'])
+  expect(await page.evaluate(named)).toHaveLength(1)
+})

@@ -65,15 +65,15 @@ export function openTable<Row extends { id: number }>(name: string, columns: str
         written.map(column => values[column] ?? null),
       )
     },
-    /** Keys become part of the statement, so only columns are let through. */
-    async update(id: number | string, fields: Fields) {
+    /** Keys become part of the statement, so only columns are let through. Answers whether there is such a row. */
+    async update(id: number | string, fields: Fields): Promise<boolean> {
       const keys = Object.keys(fields)
       const unknown = keys.find(key => !columns.includes(key))
       if (unknown !== undefined) throw new Fault(`ColumnUnknown: ${unknown}`)
-      if (!keys.length) return
+      if (!keys.length) return true
       const values = encode(fields)
       const sql = `UPDATE ${name} SET ${keys.map(key => `${key} = ?`).join(', ')} WHERE id = ?`
-      await $mapi.db.update(sql, [...keys.map(key => values[key] ?? null), id])
+      return (await $mapi.db.update(sql, [...keys.map(key => values[key] ?? null), id])) > 0
     },
     remove: (id: number | string) => $mapi.db.delete(`DELETE FROM ${name} WHERE id = ?`, [id]),
   }
