@@ -33,6 +33,11 @@ test('videos follow one another as a whole, or fade into each other; each keeps 
   expect(await colors('none')).toEqual(['#0f0', '#0f0', '#fff'])
   expect(await colors('fade')).toEqual(['#0f0', '#070', '#fff'])
 
+  // Of one picture a second, so that none falls into the transition.
+  const fade = { transitionEffect: 'fade', transitionDuration: 500 }
+  const slides = await make('VideoMerge', { videos: ['slides.mp4', 'beats.mp4'], ...fade })
+  expect(look(slides, 5).at(5, 5)).toBe('#000')
+
   const { seen, heard } = beatsOf(
     await make('VideoMerge', { videos: ['falls silent.mp4', 'beats.mp4'], transitionEffect: 'none' }),
   )

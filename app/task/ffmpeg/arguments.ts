@@ -34,7 +34,7 @@ export const scaleTo = ({ width, height }: Pick<VideoProbe, 'width' | 'height'>)
  * screens and browsers don't have, its pixels are square, and its colours what players expect.
  */
 export const evenPicture = (media: MediaStreams, wanted: Omit<VideoProbe, 'duration'> = videoFacts(media)) => [
-  `fps=${wanted.fps}`,
+  `fps=${wanted.fps}:start_time=0`,
   ...toBt709(media, scaleTo(wanted)),
   'setsar=1',
 ]

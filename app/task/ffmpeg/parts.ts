@@ -10,7 +10,7 @@ import {
   soundAtSpeed,
 } from './arguments'
 import { concat } from './convert'
-import { isKeyFrame, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from './probe'
+import { isKeyFrame, probeMedia, startOf, videoFacts, type MediaStreams, type VideoProbe } from './probe'
 import { wholeFrames, type Range } from './ranges'
 import { makeFile, type Watch } from './run'
 
@@ -42,7 +42,7 @@ export async function joinParts(video: string, parts: Part[], { signal, onProgre
   try {
     for (const part of cut) {
       const watch = share(length(part))
-      files.push(await (isCopied ? cutSegmentCopy(video, part, watch) : cutSegment(video, part, media, watch)))
+      files.push(await (isCopied ? cutSegmentCopy : cutSegment)(video, part, media, watch))
     }
     const join = isCopied ? concatVideosCopy : concatVideos
     return await join(files, share(total - done))
@@ -62,22 +62,26 @@ async function canCopy(video: string, parts: Part[]) {
 }
 
 /** Jumps there, so that a part at the end of a long film comes as soon as one at its beginning. */
-const span = (video: string, { startMs, endMs }: Range) => [
-  ...['-ss', String(startMs / 1000), '-t', String((endMs - startMs) / 1000)],
-  ...['-i', video],
-]
+function span(video: string, { startMs, endMs }: Range, { picture, format }: MediaStreams) {
+  const [start, end] = [startMs / 1000, endMs / 1000]
+  // A jump goes to a picture, and would leave out the sound before the first one.
+  if (start <= startOf(picture!, format)) return ['-itsoffset', String(-start), '-t', String(end), '-i', video]
+  return ['-ss', String(start), '-t', String(end - start), '-i', video]
+}
 
-const cutSegmentCopy = (video: string, part: Part, watch: Watch) =>
-  makeFile('mp4', [...span(video, part), ...noChapters, '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
+const cutSegmentCopy = (video: string, part: Part, media: MediaStreams, watch: Watch) =>
+  makeFile('mp4', [...span(video, part, media), ...noChapters, '-c', 'copy', '-avoid_negative_ts', 'make_zero'], watch)
 
 /** Only the sound is still to be encoded for the user: joined as it is, it would have gaps. */
 function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch) {
   const { startMs, endMs, speed = 1, icon } = part
-  const film = `[0:V:0]${[`setpts=PTS/${speed}`, ...evenPicture(media)].join(',')}`
+  const source = videoFacts(media)
+  const frames = Math.max(1, Math.round(((endMs - startMs) * source.fps) / 1000 / speed))
+  const film = [`[0:V:0]setpts=PTS/${speed}`, ...evenPicture(media), `trim=end_frame=${frames}`].join(',')
   const args = [
-    ...span(video, part),
+    ...span(video, part, media),
     ...(icon ? ['-ignore_loop', '0', '-i', icon] : []),
-    ...['-filter_complex', `${film}${icon ? underIcon(videoFacts(media)) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
+    ...['-filter_complex', `${film}${icon ? underIcon(source) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
     ...soundAtSpeed(speed),
     ...noChapters,
     ...playablePicture,

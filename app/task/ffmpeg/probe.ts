@@ -91,8 +91,8 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
   return {
     ...media,
     format: { ...media.format, duration },
-    picture: media.picture && { ...media.picture, duration, avg_frame_rate: `${frames}/${duration}` },
-    sound: media.sound && { ...media.sound, duration },
+    picture: media.picture && { ...media.picture, duration: undefined, avg_frame_rate: `${frames}/${duration}` },
+    sound: media.sound && { ...media.sound, duration: undefined },
   }
 }
 
@@ -127,8 +127,13 @@ export function audioFacts({ sound, format }: MediaStreams): AudioProbe {
   })
 }
 
-/** Some containers know only their own length, not that of each stream. */
-const lengthOf = (stream: Fields, format: Fields) => Number(stream.duration ?? format.duration)
+/** In seconds: a picture may begin long after its sound. */
+export const startOf = (stream: Fields, format: Fields) =>
+  Math.max(0, Number(stream.start_time) - Number(format.start_time) || 0)
+
+/** Until the stream ends. Some containers know only their own length, not that of each stream. */
+const lengthOf = (stream: Fields, format: Fields) =>
+  stream.duration === undefined ? Number(format.duration) : startOf(stream, format) + Number(stream.duration)
 
 /** Where frames come at varying times the first rate may be that of the clock. */
 function frameRate({ r_frame_rate, avg_frame_rate }: Fields) {

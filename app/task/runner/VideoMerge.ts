@@ -70,7 +70,8 @@ function blended(medias: MediaStreams[], effect: string, seconds: number) {
   let shown = 'w0'
   const links = lengths.slice(1).map((added, index) => {
     const next = index + 2 === medias.length ? 'v' : `out${index}`
-    const span = Math.min(seconds, length, added)
+    // Where no frame falls into it, a transition never begins, nor does what follows it.
+    const span = Math.max(Math.min(seconds, length, added), 1 / videoFacts(medias[0]).fps)
     const offset = length - span
     const link = `[${shown}][w${index + 1}]xfade=transition=${effect}:duration=${span}:offset=${offset}[${next}]`
     length = offset + added
