@@ -53,14 +53,16 @@ export const generalAppList = [generalModel, generalComfyUI]
 
 /** As the Tool page lists them. */
 export const appGroups: { title: TextKey; apps: (Tool | OwnPage)[] }[] = [
+  { title: 'general.model.group', apps: generalAppList },
   { title: 'tool.soundProcessing', apps: soundAppList },
   { title: 'tool.imageGeneration', apps: imageAppList },
   { title: 'tool.videoProcessing', apps: videoAppList },
-  { title: 'general.model.group', apps: generalAppList },
 ]
 
-/** All of them, each with the address of its page. */
-export const allAppList = appGroups.flatMap(({ apps }) => apps).map(app => ({ ...app, url: `/tool?tab=${app.name}` }))
+/** All of them as Home shows them, each with the address of its page. */
+export const allAppList = [...soundAppList, ...imageAppList, ...videoAppList, ...generalAppList].map(
+  (app: Tool | OwnPage) => ({ ...app, url: `/tool?tab=${app.name}` }),
+)
 
 /** Nothing for a tool that has a page of its own. */
 export function findTool(biz?: string | null): Tool | undefined {
