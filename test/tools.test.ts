@@ -62,6 +62,12 @@ test('a wrong value is told before a missing file, and nothing is submitted; a c
   expect(await page.getByRole('spinbutton').inputValue()).toBe('1.00')
 })
 
+test('a value that means nothing beside the others is not given to the task', async () => {
+  const files = { video: '/a.mp4', image: '/a.png' }
+  const { modelConfig } = await read(await submit('VideoMergeImage', files))
+  expect(modelConfig).toEqual({ ...files, position: 'start', duration: 3, animation: 'none' })
+})
+
 test('a size that is emptied takes its last value again; one that a program gives is kept to be refused', async () => {
   expect(await submit('VideoSizeConvert', { video: '/a.mp4', paramValues: { targetWidth: 0 } })).toBeUndefined()
   const width = page.getByRole('spinbutton').first()

@@ -59,8 +59,10 @@ export interface ToolParam<Value = any> {
   isValid?: (value: Value) => boolean
   /** What the user reads when the value is not valid. */
   invalid?: TextKey
-  /** Whether the value has a meaning beside the others. Else it is neither shown nor checked. */
+  /** Whether the value has a meaning beside the others. Else it is neither shown nor checked, nor given to the task. */
   when?: (values: ParamValues) => boolean
+  /** The task is given it all the same. */
+  isAlwaysGiven?: boolean
 }
 
 export type ParamValues = Record<string, any>
@@ -117,6 +119,8 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   downloads?: Record<string, Label>
   /** What the test action of the form does once the task is on its way. */
   drive?: (id: number) => Promise<unknown>
+  /** What the test action that answers for the user says of a task that is not there. */
+  unknownTask?: (taskId: number | string) => string
   /** The card tells how long the task has worked only until it has ended. */
   timeAtWorkOnly?: boolean
 }

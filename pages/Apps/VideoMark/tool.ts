@@ -1,5 +1,6 @@
 import { mdiTagOutline, mdiVideoOutline, mdiWatermark } from '@mdi/js'
 import { h } from 'vue'
+import { translate } from '../../../app/lang'
 import { videoMark as runner } from '../../../app/task/runner/VideoMark'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
@@ -27,6 +28,7 @@ export const videoMark = defineTool({
     video: { icon: mdiVideoOutline, label: 'app.videoFile', accept: ['mp4'], missing: 'error.selectVideoFile' },
   },
   form: MarkForm,
+  unknownTask: taskId => translate('error.taskNotExist', { taskId }),
   card: [
     { step: 'Prepare', icon: mdiVideoOutline, label: 'app.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
     {

@@ -49,6 +49,7 @@ export const videoMerge = defineTool({
       step: 100,
       unit: 'ms',
       when: ({ transitionEffect }) => hasTransition(transitionEffect),
+      isAlwaysGiven: true,
     },
   },
   card: [
