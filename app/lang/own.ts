@@ -102,7 +102,7 @@ export const ownTexts = {
   'videoEditor.portrait': ['Portrait HD', '竖屏HD'],
   'videoEditor.properties': ['Properties', '属性'],
   'videoEditor.rectanglesTitle': ['Select Regions of the Video', '视频时间区域片段选择'],
-  'videoEditor.restoreDraft': ['Go on with the draft?', '确定从草稿恢复？'],
+  'videoEditor.restoreDraft': ['Go on with the draft?', '确定从草稿回复？'],
   'videoEditor.sampleText': ['Text', '花字'],
   'videoEditor.scaleX': ['Scale X', '缩放X'],
   'videoEditor.size': ['Size', '自定义尺寸'],
