@@ -77,7 +77,7 @@ test('a task stops where the user must choose, goes on with the choice, and keep
   const { data } = await wait(id)
   expect(data).toEqual({ status: 'success', video: expect.stringContaining('/hub/') })
   const record = (await TaskService.get(id))!
-  expect(trim.jobOf(record).Join.file).toBe(data!.video)
+  expect(record.jobResult.Join.file).toBe(data!.video)
   expect(ran).toEqual(['Cut', 'Choose', 'Join 3 1,2'])
 })
 

@@ -132,12 +132,23 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     const isTemp = (file?: string) => !!file?.startsWith(temp)
     // A step may have put its file into the hub itself.
     const keep = (file: string) => $mapi.file.hubSave(file, { ignoreWhenInHub: true, isFinal: isTemp(file) })
-    const kept = files.map(async ([name, file]) => [name, file === '' ? '' : await keep(file)])
-    const fields = { status: 'success', result: Object.fromEntries(await Promise.all(kept)) } as const
-    await TaskService.update(id, { ...fields, endTime: Date.now() })
+    const saved = files.map(async ([name, file]) => [name, file === '' ? '' : await keep(file)])
+    const kept: Files = Object.fromEntries(await Promise.all(saved))
+    await TaskService.change(id, row => ({
+      status: 'success',
+      endTime: Date.now(),
+      result: { ...row.result, ...kept },
+      jobResult: withKept(row.jobResult, kept),
+    }))
     await $mapi.file.clean(filesOf(jobResult).filter(isTemp))
     // The user may have answered once more.
     await removeUnusedFiles(await onlyHubFiles(Object.values(old)), taskTable.name)
+  }
+
+  /** The same with the files of the result where the steps name their own, which are gone by then. */
+  function withKept<Entries extends object>(job: Entries, kept: Files): Entries {
+    const places = new Map(Object.entries(result(entriesOf(job) as Job)).map(([name, file]) => [file, kept[name]]))
+    return JSON.parse(JSON.stringify(job), (_, value) => places.get(value) || value)
   }
 
   function filesOf(jobResult: TaskRecord['jobResult']) {
@@ -178,9 +189,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
     jobOf(record) {
       const job = entriesOf(record.jobResult)
-      if (record.status !== 'success') return job as Job
-      const kept = new Map(Object.entries(result(job as Job)).map(([name, file]) => [file, record.result[name]]))
-      return JSON.parse(JSON.stringify(job), (_, value) => kept.get(value) || value)
+      // Rows of earlier versions still name the files that are gone.
+      return (record.status === 'success' ? withKept(job, record.result) : job) as Job
     },
 
     async answer(id, left, { step, ...status } = {}) {
