@@ -121,6 +121,8 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   drive?: (id: number) => Promise<unknown>
   /** What the test action that answers for the user says of a task that is not there. */
   unknownTask?: (taskId: number | string) => string
+  /** The step that the test action for the user's answer belongs to; by default the one at which the task waits. */
+  confirms?: keyof Job & string
   /** The card tells how long the task has worked only until it has ended. */
   timeAtWorkOnly?: boolean
 }

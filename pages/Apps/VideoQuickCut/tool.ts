@@ -28,6 +28,7 @@ export const videoQuickCut = defineTool({
   },
   inputs: { video: videoInput },
   form: joinForms({ soundAsr: SoundAsrForm }),
+  confirms: 'Confirm',
   card: [
     { step: 'ToAudio', icon: mdiVideoOutline, label: 'common.convertAudio', show: ({ job }) => videoTags(job.ToAudio) },
     {
