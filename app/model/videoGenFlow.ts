@@ -17,7 +17,8 @@ interface Ask {
 
 interface Job {
   SoundGenerate: { type: string; url: string }
-  VideoGen: { url: string }
+  /** The server's whole answer, and its video in the hub. */
+  VideoGen: { result: object; url: string }
 }
 
 const biz = 'VideoGenFlow'
@@ -32,7 +33,10 @@ const runner = defineRunner<Ask, Job>({
       const option = { cache: false, taskIdResultKey: `${speechInput(soundGenerate).functionName}TaskId` }
       const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
       if (spoken.type === 'retry') return retry
-      return { type: soundGenerate.type, url: await hubSaveMade(spoken.url) }
+      const url = await hubSaveMade(spoken.url)
+      // It can be taken from the row while the video is still being made.
+      await TaskService.update(record.id, { result: { url: null, urlSound: url } }, { unlessEnded: true })
+      return { type: soundGenerate.type, url }
     },
 
     async VideoGen({ ask, job, record: { id, result, param } }) {
@@ -42,7 +46,7 @@ const runner = defineRunner<Ask, Job>({
       const option = { taskIdResultKey: 'videoGenTaskId' }
       const answer = await servers.call(await videoServer(id), 'videoGen', { ...input, ...media }, option)
       const made = answerData(answer, 'apiRequest videoGenFlow fail')
-      return made ? { url: await hubSaveMade(made.url) } : retry
+      return made ? { result: answer, url: await hubSaveMade(made.url) } : retry
     },
   },
   result: ({ SoundGenerate, VideoGen }) => ({ urlSound: SoundGenerate.url, url: VideoGen.url }),

@@ -29,7 +29,7 @@ interface Job {
   SoundAsr: Recognised & { duration: number }
   Confirm: { records: AsrRecord[] }
   SoundGenerate: Speech<SpokenRecord>
-  Combine: { file: string; srt: string; records: MixRecord[] }
+  Combine: { audio: string; file: string; srt: string; records: MixRecord[] }
   CombineConfirm: void
 }
 
@@ -65,6 +65,7 @@ export const soundReplace: Runner<Ask, Job> = {
       ...audiosOf(SoundGenerate),
       // The user may have changed their texts since.
       ...audiosOf(Combine),
+      Combine.audio,
       Combine.file,
       Combine.srt,
     ],
@@ -83,7 +84,7 @@ async function combine(video: string, spoken: SpokenRecord[], { signal }: Watch)
     const file = await keepFile(await replaceSound(video, output, { signal }))
     const heard = mergeRecords.map(record => ({ ...record, start: record.actualStart, end: record.actualEnd }))
     const srt = await $mapi.file.hubSaveContent(buildSrt(splitSubtitleLines(heard)), { ext: 'srt' })
-    return { file, srt, records: mergeRecords }
+    return { audio: await keepFile(output), file, srt, records: mergeRecords }
   } finally {
     await $mapi.file.clean([output])
   }
