@@ -42,6 +42,7 @@ export const ownTexts = {
   'error.remoteUnreachable': ['{address} does not answer ({reason}). Check that the model server runs there and can be reached', '{address} 没有响应（{reason}），请检查该模型服务是否已启动且网络可达'],
   'error.secretsLocked': ['Your API keys cannot be read or stored: the password store of this computer is locked. Please unlock it and try again', '无法读取或保存 API 密钥：本机的密码库已锁定，请解锁后重试'],
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
+  'error.subtitleTooLate': ['The subtitle “{text}” begins at {time}. Please correct the time in the file: no sound can be that long', '字幕“{text}”的开始时间为 {time}，超出了音频文件的最大时长，请在字幕文件中更正'],
   'error.windowFailed': ['The window of Velmora cannot be shown: {reason}\nThe log in {folder} may say why', '无法显示 Velmora 窗口：{reason}\n请查看 {folder} 中的日志'],
   'live.avatarMissing': ['Nobody to be seen yet: add a video of a person', '还没有直播形象，请先添加一段人物视频'],
   'live.roomUnread': ['Without the cloud service the events of this room cannot be read', '未连接云服务，无法读取直播间事件'],

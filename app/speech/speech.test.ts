@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, openClips, sentencesIn } from '../../test/clips'
 import { addPackage } from '../../test/nine'
 import { kinds } from '../kinds'
+import { translate } from '../lang'
 import { parseSrt } from '../lib/srt'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
@@ -46,6 +47,12 @@ test('the cues of a subtitle file are heard at their times, whatever their order
   writeFileSync(srt, `\uFEFF1\r\n${cues.join('\r\n\r\nNo cue\r\n\r\n2\r\n')}`)
   const { audio } = await make('SubtitleTts', { srt, soundGenerate })
   expect(sentencesIn(audio).map(time => Math.round(time / 50) * 50)).toEqual([2500, 9000])
+
+  writeFileSync(srt, '1\n99:59:00,000 --> 99:59:02,000\nMistyped')
+  expect(await make('SubtitleTts', { srt, soundGenerate })).toMatchObject({
+    msg: translate('error.subtitleTooLate', { text: 'Mistyped', time: '99:59:00,000' }),
+    record: { jobResult: { step: 'ParseSrt' } },
+  })
 })
 
 test('another voice speaks in a video when it was spoken before, with texts that are changed at any time', async () => {

@@ -1,6 +1,7 @@
 /** Speaks a subtitle file, each cue at its time. */
 import { Fault } from '../../contract/fault'
-import { parseSrt, readSrt, type Cue } from '../lib/srt'
+import { translate } from '../lang'
+import { formatSrtTime, parseSrt, readSrt, type Cue } from '../lib/srt'
 import type { SoundGenerateFormValue } from '../model/value'
 import { defineRunner, type Runner } from '../task/defineRunner'
 import { mixAudioTimeline, type MixRecord } from '../task/ffmpeg/mix'
@@ -17,6 +18,9 @@ interface Job {
   Combine: { audio: string; records: MixRecord[] }
 }
 
+/** Milliseconds: a WAV file holds 4 GB. */
+const longest = 13 * 3_600_000
+
 export const subtitleTts: Runner<Ask, Job> = {
   ...defineRunner<Ask, Job>({
     biz: 'SubtitleTts',
@@ -24,6 +28,9 @@ export const subtitleTts: Runner<Ask, Job> = {
       async ParseSrt({ ask }) {
         const records = parseSrt(await readSrt(ask.srt))
         if (!records.length) throw new Fault('No subtitles content')
+        const late = records.find(({ start }) => start > longest)
+        if (late)
+          throw new Fault(translate('error.subtitleTooLate', { time: formatSrtTime(late.start), text: late.text }))
         return { records }
       },
       SoundGenerate: input => speak(input, input.job.ParseSrt.records),
