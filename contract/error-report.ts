@@ -3,6 +3,9 @@ import { AppConfig } from './config'
 
 const pause = 3000
 
+/** Tells one run of the program from another. */
+const runId = `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
+
 interface Reporter {
   /** Which of our programs failed: "/main" or "/renderer". */
   path: string
@@ -12,13 +15,12 @@ interface Reporter {
 
 /** The caller decides whether this build reports at all; without a site nothing is ever sent. */
 export function createErrorReporter({ path, device, buildId }: Reporter) {
-  const started = `${Date.now()}-${Math.random().toString(36).slice(2, 8)}`
   let events: object[] = []
 
   return function report(props: { msg: string; stack?: string; src?: string; line?: number; col?: number }) {
     if (!AppConfig.website) return
-    const about = { et: 'error', path, did: device, sid: started, type: `app-${AppConfig.version}` }
-    events.push({ ...about, ts: Date.now(), bid: buildId(), props })
+    const type = `app-${AppConfig.version}`
+    events.push({ et: 'error', path, did: device, sid: runId, ts: Date.now(), type, bid: buildId(), props })
     if (events.length === 1) setTimeout(sendAll, pause)
   }
 

@@ -1,6 +1,4 @@
 /** What pages may do with the application, its windows, the clipboard and the system's dialogs. */
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { AppConfig } from '../contract/config'
 import { Fault, faultText } from '../contract/fault'
@@ -10,7 +8,7 @@ import { platformArch, platformName, platformUUID, platformVersion } from '../se
 import type { OpenDialogOption } from '../shell/types'
 import { answer, type From } from './channels'
 import { desktop } from './desktop'
-import { appEnv, packaged } from './env'
+import { buildInfo } from './env'
 import { mainTranslate } from './lang'
 import { log } from './log'
 import { openNodeView } from './node-view'
@@ -54,10 +52,7 @@ answer<AppRequests>({
   'app:setupList': () => [setupItem('accessibility'), setupItem('screen')],
   'app:setupOpen': () => {},
   'app:setupIsOk': () => true,
-  'app:getBuildInfo': async () =>
-    packaged()
-      ? JSON.parse(await readFile(join(appEnv.appRoot, 'dist', 'build.json'), 'utf8'))
-      : { buildId: 'Development' },
+  'app:getBuildInfo': buildInfo,
   'app:collect': () => ({
     userAgent: shell.getUserAgent(),
     name: AppConfig.name,

@@ -1,7 +1,7 @@
 /** Reports the host's own failures, from installed builds only. */
 import { createErrorReporter } from '../contract/error-report'
 import { platformUUID } from '../service/platform'
-import { packaged } from './env'
+import { buildInfo, packaged } from './env'
 
 let reporter: ReturnType<typeof createErrorReporter> | undefined
 
@@ -11,7 +11,16 @@ export function report(message: string, stack?: string) {
   reporter ??= createErrorReporter({
     path: '/main',
     device: platformUUID() || 'unknown',
-    buildId: () => process.env.VELMORA_BUILD_ID ?? '',
+    buildId,
   })
   reporter({ msg: message, stack })
+}
+
+/** A report about a failure must not fail. */
+function buildId() {
+  try {
+    return buildInfo().buildId
+  } catch {
+    return ''
+  }
 }

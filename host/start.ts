@@ -122,5 +122,9 @@ function catchFailures() {
     report(error instanceof Error ? error.message : String(error), error instanceof Error ? error.stack : undefined)
   }
   process.on('uncaughtException', tell('UncaughtException'))
-  process.on('unhandledRejection', tell('UnhandledRejection'))
+  process.on('unhandledRejection', reason => {
+    // Whatever it is, it is noted as it came, too.
+    log.error('UnhandledRejection', reason)
+    tell('UnhandledRejection')(reason)
+  })
 }
