@@ -21,6 +21,9 @@ interface RunningEngine {
 /** The runs that are at work in this page. */
 export const runningWorkflowEngines = new Map<number, RunningEngine>()
 
+/** Also those that have ended: what is left of an earlier life of the page is not among them. */
+export const begunRuns = new Set<number>()
+
 /** As it stands at this moment. */
 export async function readNewestRun(workflowId: number): Promise<WorkflowLogRecord | null> {
   const read = () => WorkflowLogService.getLatestByWorkflowId(workflowId)
@@ -62,6 +65,7 @@ export const workflowRun: TaskKind = {
     // Cancelled meanwhile: `failFunc` writes it down.
     if (signal.aborted) return 'success'
     run.endTime = 0
+    begunRuns.add(id)
     await work(run, params, signal)
     return 'success'
   },

@@ -133,6 +133,22 @@ test('a new run shows nothing of the one before from its first moment, so that i
   calls[0].answer(success)
 })
 
+test('a run that the user starts before those of the last life are taken up is done once', async () => {
+  const calls = waiting()
+  const { id, ended } = await start(draw({ slow }, 'start slow'))
+  await eventually(() => expect(calls).toHaveLength(1))
+  const { listByStatus } = WorkflowLogService
+  WorkflowLogService.listByStatus = async status => {
+    const found = await listByStatus(status)
+    calls[0].answer(success)
+    await ended('success')
+    return found
+  }
+  await store.restore()
+  WorkflowLogService.listByStatus = listByStatus
+  expect(await WorkflowLogService.get(id)).toMatchObject({ status: 'success' })
+})
+
 test.each(['before it begins', 'at a node', 'at a task'])('a run that is cancelled %s ends soon', async moment => {
   const calls = waiting()
   const node = moment === 'at a task' ? sleeps : slow

@@ -10,7 +10,7 @@ import { useTaskStore } from '../task/store'
 import { fireChange, offChange, onChange } from './change'
 import type { WorkflowDocument } from './document'
 import type { WorkflowRunParams } from './listener'
-import { failRun, runningWorkflowEngines } from './run'
+import { begunRuns, failRun, runningWorkflowEngines } from './run'
 import { WorkflowLogService, type WorkflowLogRecord } from './service'
 import { takeEndlessCalls } from './userCode'
 import { validateWorkflow } from './validate'
@@ -94,6 +94,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
   async function restore() {
     const endless = await takeEndlessCalls()
     for (const run of await WorkflowLogService.listByStatus('running')) {
+      if (begunRuns.has(run.id)) continue
       const title = run.data.nodes?.find(({ id }) => id === endless[run.id])?.properties.title
       const text = '节点 {title} 的脚本没有返回，运行已停止'
       const taken = title === undefined ? goOn(run) : failRun(run, StringUtil.replaceParam(text, { title }))

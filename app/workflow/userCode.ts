@@ -5,7 +5,12 @@
 const calls = new Map<string, string>()
 const store = () => $mapi.storage.set('workflow', 'userCode', Object.fromEntries(calls))
 
+let left: Promise<Record<string, string>> | undefined
+/** What the last life of the page has stored, read before this one stores anything. */
+const readLeft = (): Promise<Record<string, string>> => (left ??= $mapi.storage.get('workflow', 'userCode', {}))
+
 export async function callUserCode<Answer>(runId: number, nodeId: string, call: () => Answer | Promise<Answer>) {
+  await readLeft()
   calls.set(String(runId), nodeId)
   await store()
   try {
@@ -18,8 +23,8 @@ export async function callUserCode<Answer>(runId: number, nodeId: string, call: 
 }
 
 /** Answers the nodes within whose scripts the last life of the page has ended, by the ids of their runs. */
-export async function takeEndlessCalls(): Promise<Record<string, string>> {
-  const found = await $mapi.storage.get('workflow', 'userCode', {})
+export async function takeEndlessCalls() {
+  const found = await readLeft()
   if (Object.keys(found).length) await store()
   return found
 }
