@@ -133,6 +133,8 @@ export function completeDocument(document: WorkflowDocument) {
   document.edges = recordsOf(document.edges) as WorkflowEdge[]
   for (const node of document.nodes) {
     const properties = (node.properties ??= {} as NodeProperties)
+    for (const name of ['inputs', 'outputs', 'inputFields', 'outputFields'] as const)
+      if (properties[name]) properties[name] = recordsOf(properties[name]) as any
     fill(properties, { title: node.id, ...portsOf(node.type) })
     for (const field of [properties.inputFields ?? [], properties.outputFields ?? []].flat()) fill(field, {})
   }
