@@ -7,6 +7,8 @@ import { startApplication, until, type Application } from './application'
 import { openClips } from './clips'
 import { startSite } from './site'
 
+declare const __test: typeof import('../app/lib/testActions').TestActions
+
 const { clip, remove } = openClips()
 const site = await startSite()
 let application: Application
@@ -107,4 +109,34 @@ test('what viewers write in the room is shown, kept and answered', async () => {
 
   await openTab('liveTalk')
   await events.getByText('We are here from six').waitFor()
+})
+
+test('a piece of knowledge whose video is still being copied is not mixed with the next one', async () => {
+  await openTab('knowledge')
+  const act = (name: string, param: object) =>
+    page.evaluate(([name, param]) => void __test.callAction(`LiveKnowledge.add.${name}`, param), [name, param] as const)
+  await page.evaluate(() => {
+    const { hubSave } = $mapi.file
+    $mapi.file.hubSave = async (...given) => {
+      await new Promise<void>(goOn => Object.assign(globalThis, { goOn }))
+      return hubSave(...given)
+    }
+  })
+  await act('show', { filter: { type: 'flowVideo' } })
+  await act('fill', { title: 'Harbour', url: clip('upright.mp4') })
+  await button('Save').click()
+  await page.waitForFunction('globalThis.goOn')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await page.locator('[data-record]').getByRole('button', { name: 'Edit' }).last().click()
+  await page.getByRole('dialog').waitFor()
+  await page.evaluate('goOn()')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  const records = await page.evaluate(() =>
+    $mapi.db.select(`SELECT * FROM data_storage WHERE biz = 'LiveKnowledge' ORDER BY id`),
+  )
+  expect(records.map(({ title, content }) => [title, !!JSON.parse(content).url])).toEqual([
+    ['Opening hours', false],
+    ['Harbour', true],
+  ])
 })
