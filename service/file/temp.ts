@@ -1,5 +1,6 @@
 /** Short-lived files and folders under names of their own, and small values kept for about a day. */
 import { join } from 'node:path'
+import { safeFileName } from '../../contract/file-name'
 import { EncodeUtil } from '../encode'
 import { StrUtil } from '../text'
 import { exists, readText, write } from './content'
@@ -13,8 +14,9 @@ export function createTemp(dataRoot: () => Promise<string>, log: FileWorld['log'
     return folder
   }
   const unique = (prefix: string) => `${prefix}_${Date.now()}_${StrUtil.randomString()}`
+  /** Extensions may come from outside programs; no part of the name leads out of the folder. */
   const tempName = async (ext = 'tmp', prefix = 'file', suffix = '') =>
-    `${unique(prefix)}${suffix && `_${suffix}`}.${ext}`
+    safeFileName(`${unique(prefix)}${suffix && `_${suffix}`}.${ext}`)
   const cacheFile = async (key: unknown) => join(await tempRoot(), `FileCache_${EncodeUtil.md5(canonical(key))}`)
 
   return {
