@@ -34,3 +34,12 @@ test('a program that names no model gets the first that can do the work', async 
   expect(await serverFor({ ttsServerKey: 'other|1' })).toBe('other')
   expect(await serverFor({ type: 'SoundClone' })).toBe('cloner')
 })
+
+test('a program that gives a setting which the form would not take reads why', async () => {
+  const speedFor = async (speed: unknown) => {
+    const modelConfig: TaskRecord['modelConfig'] = { speed }
+    return (await completeTask({ biz: 'VideoSpeed', modelConfig } as TaskRecord)).modelConfig!.speed
+  }
+  expect(await speedFor('1.5')).toBe(1.5)
+  for (const speed of ['fast', -1]) await expect(speedFor(speed)).rejects.toThrow('请设置有效的播放速度')
+})

@@ -7,6 +7,7 @@ import { translate } from './lang'
 import { useServerStore } from './server/store'
 import type { TaskRecord, TaskUpdates } from './task/row'
 import { findTool } from './tool/catalogue'
+import { complaintOf } from './tool/params'
 import { functionCallRegistry } from './workflow/functions'
 
 /** The function of the model that does the work of such a task. */
@@ -35,6 +36,9 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
     .find(({ name }) => name === biz)
     ?.complete({ ...codecs, ...startsOf(biz), ...given })
   const modelConfig: Record<string, any> = { ...given, ...usual }
+  checkParams(biz, modelConfig)
+  // It may be a number that is to be said.
+  for (const field of ['text', 'prompt']) if (field in modelConfig) modelConfig[field] = textOf(modelConfig[field])
   if (biz === 'SoundGenerate') modelConfig.type ??= 'SoundTts'
   if (biz === 'VideoGenFlow') modelConfig.soundGenerate ??= {}
   if (['VideoGen', 'VideoGenFlow'].includes(biz))
@@ -53,8 +57,19 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
   return { modelConfig, serverName: name, serverTitle, serverVersion }
 }
 
+const paramsOf = (biz: string) => findTool(biz)?.params ?? {}
+
 function startsOf(biz: string) {
-  return Object.fromEntries(Object.entries(findTool(biz)?.params ?? {}).map(([name, { start }]) => [name, start]))
+  return Object.fromEntries(Object.entries(paramsOf(biz)).map(([name, { start }]) => [name, start]))
+}
+
+/** A number may come as a text. */
+function checkParams(biz: string, modelConfig: Record<string, any>) {
+  const params = paramsOf(biz)
+  for (const [name, { start }] of Object.entries(params))
+    if (typeof start === 'number' && modelConfig[name] !== '') modelConfig[name] = Number(modelConfig[name])
+  const complaint = complaintOf(params, modelConfig)
+  if (complaint) throw new Fault(complaint)
 }
 
 /** The one that the program has named, or the first that has the function. */
