@@ -1,4 +1,5 @@
 /** What outside programs ask of the window through the HTTP API. */
+import { isRecord } from '../contract/data'
 import { Fault } from '../contract/fault'
 import { createTurns } from './lib/turn'
 import { useServerStore } from './server/store'
@@ -11,7 +12,7 @@ interface Answer {
   taskId: string
   /** The step that waits. */
   stage: string
-  data: object
+  data: Record<string, unknown>
 }
 
 /** `restored`: the tasks that an earlier run has left are in the queue again. */
@@ -41,6 +42,31 @@ async function submitTask(biz: string, taskId: string) {
   }
 }
 
+const range = { startMs: 0, endMs: 1000 }
+const region = { ...range, x: 0, y: 0, width: 100, height: 100 }
+const sentence = { start: 0, end: 1000, text: '' }
+
+/** The lists that answers hold, with an entry as each must be. */
+const answers: Record<string, Record<string, object>> = {
+  VideoKeepPart: { times: range },
+  VideoSpeedPart: { times: range },
+  VideoMark: { times: region },
+  VideoZoom: { times: region },
+  VideoQuickCut: { records: sentence },
+  SoundReplace: { records: sentence },
+}
+
+/** Refused, the task still waits: its client can answer better. */
+function checkLists(biz: string, data: Record<string, unknown>) {
+  for (const [name, example] of Object.entries(answers[biz] ?? {})) {
+    const list = data[name] ?? []
+    const isGood = (entry: unknown) =>
+      isRecord(entry) && Object.entries(example).every(([field, value]) => typeof entry[field] === typeof value)
+    if (!Array.isArray(list) || !list.every(isGood))
+      throw new Fault(`"${name}" must be a list of entries like ${JSON.stringify(example)}`)
+  }
+}
+
 async function continueTask({ taskId, stage, data }: Answer) {
   const task = await TaskService.get(taskId)
   if (!task) throw new Fault(`Task not found: ${taskId}`)
@@ -48,5 +74,6 @@ async function continueTask({ taskId, stage, data }: Answer) {
   if (status !== 'pause') throw new Fault(`Task is not paused (current status: ${status})`)
   const { questions, answer } = (useTaskStore().get(biz) ?? {}) as Partial<Runner>
   if (!questions?.includes(stage)) throw new Fault(`Unknown stage "${stage}" for biz "${biz}"`)
+  checkLists(biz, data)
   await answer!(taskId, data, { step: stage, status: 'queue' })
 }

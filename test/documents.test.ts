@@ -83,7 +83,12 @@ test.each(Object.entries({ httpApiDocEn, httpApiDocZh }))('every route answers a
   const end = () => application.post('server/query', { taskId: known.taskId })
   const afterwards: Record<string, () => Promise<unknown>> = {
     'server/remove': () => application.post('server/install', { path: model }),
-    'tools/submit': async () => expect((await end()).step).toBe('Config'),
+    'tools/submit': async () => {
+      expect((await end()).step).toBe('Config')
+      const inSeconds = { taskId: known.taskId, stage: 'Config', data: { times: [{ start: 0, end: 1 }] } }
+      expect(await application.post('tools/continue', inSeconds)).toBeUndefined()
+      expect((await end()).step).toBe('Config')
+    },
     'tools/continue': async () => {
       expect(describeMedia((await end()).result.data.data.url)).toBe('h264 320x180 + aac, 1 s')
     },
