@@ -3,7 +3,6 @@ import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import type { ModelPackageConfig } from '../../contract/model-package'
 import type { ServerFunctionData } from '../../contract/record'
 import { send } from '../../service/http'
 import { throughDraft } from '../../service/replace'
@@ -60,7 +59,7 @@ function taskParam({ inputs }: Served, data: ServerFunctionData) {
   return param
 }
 
-export function createComfyUI(_config: ModelPackageConfig, link: ServerLink): ServerOperations {
+export function createComfyUI(link: ServerLink): ServerOperations {
   const folder = link.ServerInfo.localPath
   const queue = join(folder, 'velmora-queue')
   /** The call in progress; `settle` takes its result, or why there is none. */

@@ -21,7 +21,7 @@ interface Service {
 }
 interface Package {
   fits(config: ModelPackageConfig): boolean
-  make(config: ModelPackageConfig, link: ServerLink): ServerOperations
+  make(link: ServerLink, config: ModelPackageConfig): ServerOperations
 }
 
 /** Servers that need no look at their files. The first that fits makes the module. */
@@ -69,7 +69,7 @@ async function recognisePackage(folder: string): Promise<Kind> {
   const config = parse(text, path)
   const found = packages.find(({ fits }) => fits(config))
   if (!found) throw new Fault(`ServerEntryNotFound : ${config.entry}`)
-  return { type: 'custom', make: link => found.make(config, link) }
+  return { type: 'custom', make: link => found.make(link, config) }
 }
 
 function parse(text: string, path: string): ModelPackageConfig {

@@ -30,7 +30,7 @@ interface RunningProgram {
   ended: Promise<boolean>
 }
 
-export function createZiruVizuva(config: ModelPackageConfig, link: ServerLink): ServerOperations {
+export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): ServerOperations {
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
   const folder = link.ServerInfo.localPath
   const queue = join(folder, 'velmora-queue')
