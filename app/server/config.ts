@@ -24,6 +24,8 @@ export interface ServerFunction {
 }
 
 export interface ServerConfig {
+  /** Only a model of the cloud says it here. */
+  title: string
   content: string
   functions: Record<string, ServerFunction>
   /** The address of the server's own pages, while it has any. */
@@ -57,9 +59,10 @@ export async function readServerConfig(record: AnyServerRecord): Promise<ServerC
 
 /** The answer of a server, of which any part may be missing or of another type. */
 export function configOf(data: unknown): ServerConfig {
-  const { content, functions, httpUrl, workflows, general, demo } = recordOf(data)
+  const { title, content, functions, httpUrl, workflows, general, demo } = recordOf(data)
   const about = (name: string) => recordOf(recordOf(functions)[name])
   return {
+    title: textOf(title),
     content: textOf(content),
     httpUrl: textOf(httpUrl),
     functions: Object.fromEntries(functionNames(functions).map(name => [name, readFunction(about(name))])),
