@@ -116,7 +116,7 @@ export async function soundAsrCall(
   if (!server) throw new Fault(`SoundAsr server not found: ${soundAsr.serverKey}`)
   const id = servers.generateTaskId(biz, bizId)
   const input = { id, result, param: soundAsr.param, audio }
-  const answer = await $mapi.server.callFunctionWithException(await servers.serverInfo(server), 'asr', input)
+  const answer = await servers.call(await servers.serverInfo(server), 'asr', input)
   const data = answerData(answer, 'SoundAsr run fail')
   if (!data) return { type: 'retry', ...noTimes, records: [] }
   const records = heardRecords(data.records)

@@ -6,7 +6,9 @@ import { eventually } from '../../test/eventually'
 import type { ServerRecord } from '../../contract/record'
 import { sendChannel } from '../../host/event'
 import { onChange } from '../task/change'
+import { soundAsrCall } from '../model/call'
 import { singleCallKinds } from '../model/single'
+import type { ModelFormValue } from '../model/value'
 import { TaskService } from '../task/service'
 import { useServerStore } from './store'
 import { useTaskStore } from '../task/store'
@@ -113,6 +115,16 @@ test('cancelling a task stops its own call and no other', async () => {
   await eventually(() => expect(isBusy()).toBe(true))
   useTaskStore().requestCancel('SoundGenerate', third)
   await untilRow(third, { status: 'fail', statusMsg: 'UserCancel' })
+  await eventually(() => expect(isBusy()).toBe(false))
+
+  // One for which the server is only a step names it nowhere in its row.
+  const failFunc = async (id: number) => void (await TaskService.update(id, { status: 'fail' }))
+  const form = { serverKey: key, ...server, param: {} } as ModelFormValue
+  const runFunc = async (id: number) => (await soundAsrCall('Dub', id, form, {}, '/a.wav'), 'success' as const)
+  useTaskStore().register('Dub', { runFunc, successFunc: async () => {}, failFunc })
+  const fourth = await TaskService.submit({ biz: 'Dub' })
+  await eventually(() => expect(isBusy()).toBe(true))
+  useTaskStore().requestCancel('Dub', fourth)
   await eventually(() => expect(isBusy()).toBe(false))
 })
 
