@@ -73,9 +73,14 @@ export const workflowRun: TaskKind = {
   /** The row shows already how the run has ended. */
   async successFunc() {},
 
-  /** Only a run that never began has not written down itself how it ended. */
+  /** Writes how a run has ended when the run could not: the disk may be full, or the run has never begun. */
   async failFunc(id, msg) {
-    const run = !runningWorkflowEngines.has(id) && (await WorkflowLogService.get(id))
+    const engine = runningWorkflowEngines.get(id)
+    if (engine?.run.endTime) {
+      await saveRun(engine.run)
+      runningWorkflowEngines.delete(id)
+    }
+    const run = !engine && (await WorkflowLogService.get(id))
     if (run && run.status === 'idle') await failRun(run, msg === 'UserCancel' ? cancelText : msg)
   },
 
@@ -93,9 +98,13 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
     ...keepRecord(run, writer.soon),
   })
   if (signal.aborted) engine.cancel()
-  const ended = engine.result().then(writer.now, error => writer.now().finally(() => failRun(run, faultText(error))))
+  const ended = engine.result().then(writer.now, error => {
+    runningWorkflowEngines.delete(id)
+    return failRun(run, faultText(error))
+  })
   runningWorkflowEngines.set(id, { cancel: engine.cancel, run, ended })
-  await ended.finally(() => runningWorkflowEngines.delete(id))
+  await ended
+  runningWorkflowEngines.delete(id)
 }
 
 const inTurn = createTurns<number>()

@@ -133,6 +133,22 @@ test('a new run shows nothing of the one before from its first moment, so that i
   calls[0].answer(success)
 })
 
+test('how a run has ended is written down as soon as the disk lets it', async () => {
+  const calls = waiting()
+  const { ended } = await start(draw({ slow }, 'start slow'))
+  await eventually(() => expect(calls).toHaveLength(1))
+  const { update } = $mapi.db
+  let refused = 0
+  $mapi.db.update = async (sql, params = []) => {
+    if (params.includes('执行完成') && refused++ < 2) throw new Error('disk full')
+    return update(sql, params)
+  }
+  calls[0].answer(success)
+  await ended('success')
+  $mapi.db.update = update
+  expect(refused).toBe(3)
+})
+
 test('a run that the user starts before those of the last life are taken up is done once', async () => {
   const calls = waiting()
   const { id, ended } = await start(draw({ slow }, 'start slow'))

@@ -36,8 +36,8 @@ export const useWorkflowStore = defineStore('workflow', () => {
   async function goOn({ id, data }: Pick<WorkflowLogRecord, 'id' | 'data'>, options: WorkflowRunParams = {}) {
     const engine = runningWorkflowEngines.get(id)
     if (engine?.run.endTime === 0) throw new Fault('工作流正在执行中，请等待完成')
-    // How it has ended is still being written down.
-    await engine?.ended
+    // How it has ended is still being written down, or could not be, which no longer matters.
+    await engine?.ended.catch(() => {})
     await WorkflowLogService.update(id, { data, status: 'idle', startTime: Date.now(), endTime: 0 })
     return dispatch(id, { ...options, isContinue: true })
   }
