@@ -1,11 +1,9 @@
-/** The live: its settings, the one scene on the live server, and what happens in the watched room. */
+/** The live: its settings, and the one scene on the live server. */
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, watch } from 'vue'
-import { webAddress } from '../../contract/data'
 import { faultText } from '../../contract/fault'
 import type { Result } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
-import { DataStorageService } from '../lib/dataStorage'
 import { Dialog } from '../lib/dialog'
 import { ObjectUtil } from '../lib/object'
 import { throttleByKey } from '../lib/throttle'
@@ -13,6 +11,7 @@ import { createTurns } from '../lib/turn'
 import { EnumServerStatus } from '../server/record'
 import { useServerStore } from '../server/store'
 import { defaultConfig, restoreConfig, type LiveConfig } from './config'
+import { listenToRoom, openRoom } from './room'
 import { buildScene, buildUpdate, sceneId } from './scene'
 import { readScene } from './status'
 import { listTtsProviders, type TtsProvider } from './ttsProviders'
@@ -32,18 +31,6 @@ export const pauses = {
 
 type LiveState = 'stopped' | 'starting' | 'running' | 'stopping' | 'error'
 
-interface RoomEvent {
-  type: string
-  data: Record<string, unknown>
-}
-
-/** What of a room's event the live server is told. */
-const forwarded: Record<string, string[]> = {
-  Enter: ['username'],
-  Like: ['username'],
-  Comment: ['content', 'username'],
-}
-
 export const useLiveStore = defineStore('live', () => {
   const servers = useServerStore()
   const server = computed(() => servers.records.find(({ functions }) => functions.includes('live')))
@@ -56,7 +43,6 @@ export const useLiveStore = defineStore('live', () => {
   const liveStatus = ref(readScene(null))
   /** The server runs but says nothing: what we know of the live may be old. */
   const isSilent = ref(false)
-  const liveMonitorEvent = ref<RoomEvent | null>(null)
 
   async function apiRequest(url: string, param: object = {}, option?: { timeout: number }): Promise<Result> {
     if (!server.value) return failed(translate('error.noLiveServerAvailable'))
@@ -191,31 +177,7 @@ export const useLiveStore = defineStore('live', () => {
     else Dialog.tipSuccess(translate('common.sendSuccess'))
   }
 
-  // The room
-
-  function onMonitorBroadcast({ type, data }: RoomEvent) {
-    liveMonitorEvent.value = { type, data }
-    const note = (error: unknown) => $mapi.log.error('Live.Event.Error', faultText(error))
-    DataStorageService.add('LiveEvent', { title: type, content: data }).catch(note)
-    if (!Object.hasOwn(forwarded, type)) return
-    const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
-    void apiRequest('scene/event', { sceneId, type, data: told }, unasked()).catch(note)
-  }
-  __page.onBroadcast('MonitorEvent', onMonitorBroadcast)
-
-  async function startMonitor() {
-    const { liveMonitorUrl: url } = localConfig.config
-    // The browser opens nothing else there.
-    if (!webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
-    await $mapi.app.windowOpen('monitor', {
-      title: translate('live.listeningTitle'),
-      width: 1300,
-      height: 800,
-      url,
-      script: 'server/live_monitor_script',
-      broadcastPages: 'main',
-    })
-  }
+  const liveMonitorEvent = listenToRoom((type, data) => apiRequest('scene/event', { sceneId, type, data }, unasked()))
 
   async function init() {
     Object.assign(localConfig, restoreConfig(await $mapi.storage.get('live', 'config', {})))
@@ -245,7 +207,7 @@ export const useLiveStore = defineStore('live', () => {
     stop,
     talk,
     onKnowledgeUpdate,
-    startMonitor,
+    startMonitor: () => openRoom(localConfig.config.liveMonitorUrl),
   }
 })
 

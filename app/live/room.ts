@@ -1,0 +1,47 @@
+/** The room on a streaming platform that a live watches. */
+import { ref } from 'vue'
+import { webAddress } from '../../contract/data'
+import { faultText } from '../../contract/fault'
+import { translate } from '../lang'
+import { DataStorageService } from '../lib/dataStorage'
+import { Dialog } from '../lib/dialog'
+
+interface RoomEvent {
+  type: string
+  data: Record<string, unknown>
+}
+
+/** What of a room's event the live server is told. */
+const forwarded: Record<string, string[]> = {
+  Enter: ['username'],
+  Like: ['username'],
+  Comment: ['content', 'username'],
+}
+
+/** Keeps all that happens in the room, and tells the live server what it answers. The latest event is given back. */
+export function listenToRoom(fireEvent: (type: string, data: object) => Promise<unknown>) {
+  const latest = ref<RoomEvent | null>(null)
+  const note = (error: unknown) => $mapi.log.error('Live.Event.Error', faultText(error))
+
+  __page.onBroadcast('MonitorEvent', ({ type, data }: RoomEvent) => {
+    latest.value = { type, data }
+    DataStorageService.add('LiveEvent', { title: type, content: data }).catch(note)
+    if (!Object.hasOwn(forwarded, type)) return
+    const told = Object.fromEntries(forwarded[type].map(name => [name, data[name]]))
+    fireEvent(type, told).catch(note)
+  })
+  return latest
+}
+
+export async function openRoom(url: string) {
+  // The browser opens nothing else there.
+  if (!webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
+  await $mapi.app.windowOpen('monitor', {
+    title: translate('live.listeningTitle'),
+    width: 1300,
+    height: 800,
+    url,
+    script: 'server/live_monitor_script',
+    broadcastPages: 'main',
+  })
+}
