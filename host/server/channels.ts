@@ -69,7 +69,7 @@ async function listGpus(): Promise<GpuInfo[]> {
 answer<ServerRequests>({
   'server:listGpus': listGpus,
   'server:runningServerCount': (_from, count) => {
-    if (count !== null) setRunningServerCount(count)
+    if (count != null) setRunningServerCount(count)
     return getRunningServerCount()
   },
   'server:isSupport': (_from, server) => isSupported(server),

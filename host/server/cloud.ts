@@ -10,7 +10,7 @@ import { storage } from '../storage'
 import { CloudApiClient } from '../user'
 import { CloudUploader } from './cloudUpload'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
-import { modelFunctions } from './functions'
+import { modelFunctions, type ModelFunction } from './functions'
 import type { ServerLink, ServerOperations } from './module'
 import { fetchFile, sleep } from './request'
 import { uploadFiles } from './upload'
@@ -99,8 +99,10 @@ export function createCloud(link: ServerLink): ServerOperations {
     const { uploadType } = recordOf(check.data)
     if (uploadType) {
       const definitions = recordOf(link.ServerInfo.config.functions)[name]?.param
+      const { files }: ModelFunction = modelFunctions[name]
+      const audios = files.filter(input => /audio/i.test(input))
       body.modelConfig = await uploadFiles(body.modelConfig, readFields(definitions), async (path, input) => {
-        const allowExtensions = ['audio', 'promptAudio'].includes(input) ? audioExtensions : []
+        const allowExtensions = audios.includes(input) ? audioExtensions : []
         return (await CloudUploader.upload(uploadType, path, { allowExtensions })).url
       })
     }

@@ -95,10 +95,12 @@ test.each<[string, object, string]>([
 })
 
 test('a net that is away for a moment ends no task', async () => {
-  remote.answers.query = (_body, response) => {
-    remote.answers.query = answers.query
-    response.destroy()
-  }
+  for (const name of ['query', 'out/a.wav'])
+    remote.answers[name] = (_body, response) => {
+      delete remote.answers[name]
+      Object.assign(remote.answers, answers)
+      response.destroy()
+    }
   expect(await call('soundTts')).toHaveProperty('url')
 }, 10_000)
 

@@ -77,11 +77,22 @@ export async function requestUrlFileToLocal(url: string, path: string) {
   await pipeline(response.body ? Readable.fromWeb(response.body as any) : [], createWriteStream(path))
 }
 
+/** How often a result is fetched, and the pause between two tries in milliseconds: the work behind it may have taken hours. */
+const fetches = 4
+const fetchPause = 2000
+
 /** Answers the path of a temp file. */
 export async function fetchFile(url: string) {
   const path = await file.temp(file.ext(url) || 'tmp')
-  await requestUrlFileToLocal(url, path)
-  return path
+  for (let fetched = 1; ; fetched++)
+    try {
+      await requestUrlFileToLocal(url, path)
+      return path
+    } catch (thrown) {
+      // What the server itself refuses it will refuse again.
+      if (thrown instanceof Fault || fetched === fetches) throw thrown
+      await sleep(fetchPause)
+    }
 }
 
 export interface EventSourceOption {
