@@ -116,6 +116,7 @@ const english = {
   测试输出: 'Output of the Test',
   输入JSON无效: 'The input is not valid JSON:',
   执行错误: 'Failed:',
+  '返回的 {type} 无法保存为 JSON': 'JSON cannot hold the {type} that it returned',
   输入数据为空: 'There is no input',
   大模型: 'Language Model',
   调用大模型生成文本: 'Lets a language model write a text',

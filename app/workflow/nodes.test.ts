@@ -61,6 +61,15 @@ test.each([
     [/^执行错误: .*circular/, {}],
   ],
   [
+    ['JsRunner', { code: 'return { found: new Map([[1, 2]]) }' }, { Value: 1 }],
+    ['执行错误: 返回的 Map 无法保存为 JSON', {}],
+  ],
+  [
+    ['JsRunner', { code: 'return () => input' }, { Value: 1 }],
+    ['执行错误: 返回的 function 无法保存为 JSON', {}],
+  ],
+  [['JsRunner', { code: 'return [{}, [], new Date(0), null]' }, { Value: 1 }], { Value: [{}, [], new Date(0), null] }],
+  [
     ['JsRunner', { code: 'return 1' }, {}],
     ['输入数据为空', {}],
   ],

@@ -9,7 +9,21 @@ export function compileUserScript(code: string, names: string[] = []): (...args:
   return new Function('input', ...names, isFunction(code) ? `return (${code}\n)(input)` : code) as () => any
 }
 
-export const callUserScript = (code: string, input: unknown) => compileUserScript(code)(input)
+/** Fails with an answer that JSON cannot hold: it would be gone from the run's record. */
+export async function callUserScript(code: string, input: unknown) {
+  const answer = await compileUserScript(code)(input)
+  const refuse = (type: string) => {
+    throw new Error(`返回的 ${type} 无法保存为 JSON`)
+  }
+  const text = JSON.stringify(answer, (_, value) => (isEmptied(value) ? refuse(value.constructor.name) : value))
+  if (text === undefined && answer !== undefined) refuse(typeof answer)
+  return answer
+}
+
+/** What a Map, a Response and their like hold does not show in JSON. */
+const isEmptied = (value: any) =>
+  typeof value === 'object' && !!value?.constructor && !isPlain(value) && !Object.keys(value).length
+const isPlain = (value: object) => Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
 
 /**
  * A condition is an expression, a function, or the body of one. What its references lead to comes from models, files and

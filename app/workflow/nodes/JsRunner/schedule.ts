@@ -15,14 +15,11 @@ export const jsRunnerScheduler: NodeScheduler = {
     if (Value === undefined) throw '输入数据为空'
     // The run keeps what the script was given, whatever the script makes of it.
     const input = ObjectUtil.clone(Value)
-    const answer = await context
+    outputs.Value = await context
       .callUserCode(() => callUserScript(code, input))
       .catch(error => {
         throw new Error(faultText(error))
       })
-    // The run is stored as JSON: what cannot be is this node's failure, not that of the whole run.
-    JSON.stringify(answer)
-    outputs.Value = answer
   }),
 
   check({ properties: { data } }) {

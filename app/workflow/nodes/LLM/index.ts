@@ -25,5 +25,5 @@ export const llm: WorkflowNodeDefinition = {
     { type: 'text', name: 'Text' },
     { type: 'json', name: 'Json' },
   ],
-  ...settings<LlmData>({ title: '大模型', describe, form: LlmForm }),
+  ...settings<LlmData>({ title: '配置', describe, form: LlmForm }),
 }

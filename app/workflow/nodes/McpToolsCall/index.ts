@@ -17,7 +17,7 @@ export const mcpToolsCall: WorkflowNodeDefinition = {
     { type: 'file', name: 'Image', fileExtensions: ['png', 'jpg'] },
   ],
   ...settings<McpToolsCallData>({
-    title: 'MCPTools调用',
+    title: '配置',
     describe: ({ serverUrl, selectedTool }) => [
       serverUrl || translate('未配置 MCP Server'),
       selectedTool || translate('未配置 Tools'),
