@@ -28,9 +28,13 @@ export const userProvider = (id: string, type: string, title: string): ModelProv
   title,
   isSystem: false,
   apiUrl: '',
-  websites: {},
+  websites: { official: '', docs: '', models: '' },
   data: emptyData(),
 })
+
+/** The user may add a model that was there already. Only the first is ever asked, so the others are not shown. */
+export const withoutTwins = <Model extends { id?: unknown }>(models: Model[]) =>
+  models.filter((model, place) => models.findIndex(({ id }) => id === model.id) === place)
 
 /** `document` is what `documentOf` has made, in this version or an earlier one. */
 export function readProviders(document: Record<string, any>): ModelProvider[] {
@@ -45,10 +49,7 @@ export function readProviders(document: Record<string, any>): ModelProvider[] {
     if (!Object.hasOwn(stored, id)) continue
     const { apiKey, apiHost, enabled, models } = recordOf(stored[id])
     Object.assign(data, { apiKey: textOf(apiKey), apiHost: textOf(apiHost), enabled: !!enabled })
-    const list = recordsOf(models)
-    // The user may have added one that was there already. The first counts, as when it is asked.
-    const isFirst = (model: Record<string, any>) => list.find(one => one.id === model.id) === model
-    for (const model of list.filter(isFirst)) takeModel(data.models, id, model)
+    for (const model of withoutTwins(recordsOf(models))) takeModel(data.models, id, model)
   }
   return providers
 }

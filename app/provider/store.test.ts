@@ -60,13 +60,13 @@ test('what the user sets up is there after a restart, and no document holds a ke
   expect((await open()).providers.map(({ id }) => id)).not.toContain('a')
 })
 
-test('a model that is added although the list has it already is still offered after a restart', async () => {
+test('a model that is added although the list has it already is offered once, also after a restart', async () => {
   const first = await open()
   await first.change('openai', 'data.enabled', true)
+  await first.modelEdit('openai', { id: 'gpt-4o', enabled: true })
   await first.modelAdd('openai', { id: 'gpt-4o', name: 'Mine', group: 'Own' })
-  await first.init()
-  const offered = (await open()).enabledModels().map(({ id, modelName }) => [id, modelName])
-  expect(offered).toEqual([['openai|gpt-4o', 'Mine']])
+  for (const store of [first, await first.init().then(open)])
+    expect(store.enabledModels().map(({ id, modelName }) => [id, modelName])).toEqual([['openai|gpt-4o', 'Mine']])
 })
 
 test('a heading of ours that was stored in another language follows the page', async () => {

@@ -11,7 +11,7 @@ import { StringUtil } from '../lib/text'
 import { useUserStore } from '../user/store'
 import { ChatClient, type ChatConfig, type ChatOption, type ChatResult } from './chat'
 import { createKeeper } from './keeper'
-import { buildInProvider, userProvider } from './list'
+import { buildInProvider, userProvider, withoutTwins } from './list'
 import { buildIn, type ModelProvider, type ProviderModel } from './type'
 
 interface ChatControl extends Pick<ChatConfig, 'signal' | 'timeLimit'> {
@@ -127,12 +127,14 @@ export const useModelStore = defineStore('model', () => {
   const enabledModels = () =>
     providers.value
       .filter(({ data }) => data.enabled)
-      .flatMap(({ id, title, data }) =>
-        data.models
+      .flatMap(({ id, title, isSystem, data }) =>
+        withoutTwins(data.models)
           .filter(({ enabled }) => enabled)
           .map(model => ({
             id: `${id}|${model.id}`,
             providerId: id,
+            /** The name of its tile. */
+            providerLogo: isSystem ? title : '',
             providerTitle: title,
             modelId: model.id,
             modelName: model.name,
@@ -212,8 +214,8 @@ export const useModelStore = defineStore('model', () => {
     waitInit: () => loaded,
     enabledModels,
     add,
-    edit: (id: string, { title, type }: { title: string; type: string }) =>
-      edit(id, provider => void Object.assign(provider, { title, type })),
+    edit: ({ id, ...values }: Pick<ModelProvider, 'id' | 'title' | 'type'>) =>
+      edit(id, provider => void Object.assign(provider, values)),
     change,
     providerDelete,
     modelAdd,
