@@ -11,5 +11,7 @@ export const router = createRouter({
       component: Main,
       children: pages.map(({ path, load }) => ({ path, component: load, alias: path === '/' ? '/home' : [] })),
     },
+    // An address that leads nowhere would leave the window without its navigation.
+    { path: '/:unknown(.*)', redirect: '/' },
   ],
 })
