@@ -3,12 +3,13 @@
  * page could, and whether or not its window is seen.
  */
 import { Fault } from '../../../contract/fault'
+import { createPlaces } from '../../lib/places'
 import { evenSize, listedFile } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 import { combineArguments, frameAt, rate } from './arguments'
 import type { Size } from '../../lib/rectangle'
-import type { Draw, FrameClip, PictureClip, VideoClip } from './clip'
+import type { FrameClip, PictureClip, VideoClip } from './clip'
 
 interface Combinator {
   size: Size
@@ -21,6 +22,12 @@ export const createCombinator = ({ width, height }: Size, clips: FrameClip[]): C
   clips,
 })
 
+/** How much of the work it is to draw the pictures, of which a long film has thousands. */
+const drawn = 0.05
+
+/** Encoding and saving a picture takes a hundred times as long as drawing it. */
+const picturesAtOnce = createPlaces(4)
+
 /** Answers the path of a new temp file. */
 export async function zentroWriteStream({ size, clips }: Combinator, watch: Watch): Promise<string> {
   const made: string[] = []
@@ -32,14 +39,16 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
   }
   try {
     const film = await probeMedia(clips.find((clip): clip is VideoClip => 'video' in clip)!.video)
+    const { graph, tail, duration } = combineArguments(size, clips, film)
     const inputs: string[][] = []
+    const drawing = { signal: watch.signal, onProgress: (part: number) => watch.onProgress?.(part * drawn) }
     for (const clip of clips)
       if ('video' in clip) inputs.push(['-i', clip.video])
-      else inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(clip, size, save, watch.signal)])
-    const { graph, tail, duration } = combineArguments(size, clips, film)
+      else inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(clip, size, duration, save, drawing)])
     // Many zooms are too long for a command line.
     const args = [...inputs.flat(), '-filter_complex_script', await save('txt', graph), ...tail]
-    return await makeFile('mp4', args, { ...watch, duration })
+    const onProgress = (part: number) => watch.onProgress?.(drawn + part * (1 - drawn))
+    return await makeFile('mp4', args, { signal: watch.signal, onProgress, duration })
   } catch (error) {
     watch.signal?.throwIfAborted()
     throw new Fault(`zentroWriteStream error: ${error}`)
@@ -51,24 +60,37 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
 type Save = (extension: string, content: string | ArrayBuffer) => Promise<string>
 
 /** Answers a file that lists the pictures with their times, as ffmpeg reads it. */
-async function savePictures({ pictures, place }: PictureClip, size: Size, save: Save, signal?: AbortSignal) {
-  const { width, height } = place ?? size
+async function savePictures(
+  clip: PictureClip,
+  size: Size,
+  duration: number,
+  save: Save,
+  { signal, onProgress }: Watch,
+) {
+  const { width, height } = clip.place ?? size
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')!
-  const files = new Map<Draw | undefined, string>()
+  const pictures = clip.pictures.filter(({ start }) => start < duration * 1e6)
+  const draws = [...new Set(pictures.map(({ draw }) => draw))]
+  let count = 0
+  const files = await Promise.all(
+    draws.map(draw =>
+      picturesAtOnce(async () => {
+        context.reset()
+        draw?.(context)
+        const file = await save('png', await (await canvas.convertToBlob()).arrayBuffer())
+        onProgress?.(++count / draws.length)
+        return file
+      }, signal),
+    ),
+  )
   const list = ['ffconcat version 1.0']
   for (const [index, { start, draw }] of pictures.entries()) {
     const next = pictures[index + 1]
     const frames = next ? frameAt(next.start) - frameAt(start) : 1
     if (!frames) continue
-    if (!files.has(draw)) {
-      signal?.throwIfAborted()
-      context.reset()
-      draw?.(context)
-      files.set(draw, await save('png', await (await canvas.convertToBlob()).arrayBuffer()))
-    }
     // Without the last option a "%" in the path is no character of its own.
-    list.push(listedFile(files.get(draw)!), `duration ${(frames / rate).toFixed(6)}`)
+    list.push(listedFile(files[draws.indexOf(draw)]), `duration ${(frames / rate).toFixed(6)}`)
     list.push(`option framerate ${rate}`, 'option pattern_type none')
   }
   return save('txt', list.join('\n'))
