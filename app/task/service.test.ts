@@ -75,15 +75,15 @@ test('a deleted task takes its own files along, and nothing else', async () => {
     return path
   }
   const [own, shared, outside] = ['hub/own.mp4', 'hub/shared.mp4', 'outside.mp4'].map(file)
-  const [made, kept] = ['temp/made.wav', 'hub/folder/kept.mp4'].map(file)
+  const [made, kept, avatar] = ['temp/made.wav', 'hub/folder/kept.mp4', 'hub/avatar.mp4'].map(file)
   const climbing = `${join(dataRoot, 'hub')}/../outside.mp4`
   const result = { url: own, other: shared, outside, climbing, folder: join(kept, '..') }
-  const task = await stored({ result })
+  const task = await stored({ result, modelConfig: { videoTemplateUrl: avatar } })
   await stored({ modelConfig: { video: shared } })
   TaskService.registerCleaner(task.biz, async ({ id }) => ({ files: id === task.id ? [made, ''] : [] }))
   await TaskService.delete(task)
   expect(await TaskService.get(task.id)).toBeNull()
-  expect([own, made, shared, outside, kept].map(existsSync)).toEqual([false, false, true, true, true])
+  expect([own, made, avatar, shared, outside, kept].map(existsSync)).toEqual([false, false, false, true, true, true])
 })
 
 test.each<[string, TaskUpdates, object]>([

@@ -122,9 +122,14 @@ export const TaskService = {
     for (const { biz, id, startTime } of unfinished.reverse()) await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
-  /** Deletes the row, and its files as far as nothing else names them. */
+  /**
+   * Deletes the row, and its files as far as nothing else names them. An avatar or a voice that the user has deleted
+   * leaves its clip or recording to the last task that was made with it.
+   */
   async delete(record: TaskRecord) {
-    const results = await onlyHubFiles(Object.values(record.result))
+    const { videoTemplateUrl, promptUrl, soundGenerate } = record.modelConfig
+    const borrowed = [videoTemplateUrl, promptUrl, soundGenerate?.promptUrl]
+    const results = await onlyHubFiles([...Object.values(record.result), ...borrowed])
     const made = await cleaners.get(record.biz)?.(record)
     await taskTable.remove(record.id)
     await removeUnusedFiles([...results, ...(made?.files ?? [])], taskTable.name)
