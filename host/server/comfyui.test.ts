@@ -68,6 +68,8 @@ test('what stops a task is told: no workflow, the workflow itself, a cancel, a c
 
   const waiting = call('textToImage', { prompt: 'wait' })
   await eventually(() => expect(logOf(server)).toContain(`Test_${ids}.queue.json`))
+  await eventually(() => expect(readdirSync(queue)).toEqual([]))
+  expect(await module.ping!()).toBe(true)
   await module.cancel!()
   expect(await waiting).toBe(mainTranslate('error.comfyuiTaskNoResult'))
 

@@ -154,6 +154,8 @@ export function createComfyUI(link: ServerLink): ServerOperations {
       await launcher.start()
     },
     async ping() {
+      // At work it may be too busy to answer, and whoever takes it for dead would start it anew.
+      if (task) return true
       if (!launcher.port()) return false
       try {
         const response = await send(`${launcher.url()}system_stats`, { signal: AbortSignal.timeout(pingTime) })
