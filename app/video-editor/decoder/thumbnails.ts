@@ -21,9 +21,9 @@ export function createThumbnails(track: InputVideoTrack, size: Size) {
     return canvas
   }
 
-  /** The key frame that comes before a time in seconds. */
+  /** The key frame that comes before a time in seconds. Where the sound begins earlier there is none before the first. */
   return async (time: number) => {
-    const key = (await packets.getKeyPacket(time))?.timestamp ?? 0
+    const key = ((await packets.getKeyPacket(time)) ?? (await packets.getFirstPacket()))?.timestamp ?? 0
     if (!pictures.has(key)) pictures.set(key, decode(key))
     return pictures.get(key)!
   }
