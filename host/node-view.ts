@@ -9,19 +9,39 @@ import { icon } from './windows'
 
 type NodeView = WindowData['comfyui-view']
 
-let open: DesktopWindow | null = null
-/** The last opening; the next one waits for it. */
-let opening: Promise<void> = Promise.resolve()
+/** A server that is long about its first page does not keep its window back, in milliseconds. */
+const patience = 5000
 
-export function openNodeView(view: NodeView) {
-  const show = () => replace(view)
-  return (opening = opening.then(show, show))
+let open: DesktopWindow | null = null
+/** The last replacement; the next one waits for it. */
+let replacing: Promise<unknown> = Promise.resolve()
+
+/** Answers when its page can be seen. */
+export async function openNodeView(view: NodeView) {
+  const next = () => replace(view)
+  const replaced = replacing.then(next, next)
+  replacing = replaced
+  const window = await replaced
+  if (!window) return
+  await new Promise<void>(resolve => {
+    setTimeout(resolve, patience)
+    window.on('loaded', resolve)
+    window.on('closed', resolve)
+    window.on('failed', reason => {
+      log.error('comfyui-view.loadURL.error', reason)
+      resolve()
+    })
+  })
+  if (!window.closed) await window.show()
 }
 
-/** The server's pages keep what they show in their storage, so another workflow takes a new window. */
+/**
+ * The server's pages keep what they show in their storage, so another workflow takes a new window. Answers none when the
+ * user keeps the old one.
+ */
 async function replace({ url, title, width = 1280, height = 800, comfyuiNames = [] }: NodeView) {
   if (!webAddress(url)) throw new Error(`Address not allowed: ${url}`)
-  if (open && !(await close(open))) return open.focus()
+  if (open && !(await close(open))) return void open.focus()
   const names = [comfyuiNames].flat()
   const window = await desktop.openWindow({
     page: url,
@@ -43,14 +63,7 @@ async function replace({ url, title, width = 1280, height = 800, comfyuiNames = 
     refuse()
     void askWhetherToLose(window)
   })
-  await new Promise<void>(resolve => {
-    window.on('loaded', resolve)
-    window.on('closed', resolve)
-    window.on('failed', reason => {
-      log.error('comfyui-view.loadURL.error', reason)
-      resolve()
-    })
-  })
+  return window
 }
 
 const answers = new WeakMap<DesktopWindow, Promise<boolean>>()
