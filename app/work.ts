@@ -16,7 +16,7 @@ import { useWorkflowStore } from './workflow/store'
 Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
 const restored = startTasks(kinds, useServerStore())
-void restored.then(useWorkflowStore().restore)
+void restored.then(useWorkflowStore().restoreForTask)
 answerOutsidePrograms(restored)
 void welcome()
 // It is followed, and the room's events are kept, whatever page is shown.

@@ -70,7 +70,7 @@ if (isFirst) {
 
 const store = useWorkflowStore()
 store.init()
-const restored = startTasks([trial, workflowRun], useServerStore()).then(store.restore)
+const restored = startTasks([trial, workflowRun], useServerStore()).then(store.restoreForTask)
 
 async function submit(name: string, first: Parameters<typeof draw>[0][string]) {
   const task = { type: 'FunctionCall', functionCallName: 'Trial' }

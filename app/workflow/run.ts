@@ -48,7 +48,7 @@ function createWriter(run: WorkflowLogRecord) {
   function now() {
     clearTimeout(timer)
     timer = undefined
-    return saveRun(run)
+    return persistRunState(run)
   }
   const logError = (error: unknown) => void $mapi.log.error('Workflow.Save.Error', faultText(error))
   return { now, soon: () => void (timer ??= setTimeout(() => now().catch(logError), saveInterval)) }
@@ -77,7 +77,7 @@ export const workflowRun: TaskKind = {
   async failFunc(id, msg) {
     const engine = runningWorkflowEngines.get(id)
     if (engine?.run.endTime) {
-      await saveRun(engine.run)
+      await persistRunState(engine.run)
       runningWorkflowEngines.delete(id)
     }
     const run = !engine && (await WorkflowLogService.get(id))
@@ -109,7 +109,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
 
 const inTurn = createTurns<number>()
 
-const saveRun = (run: WorkflowLogRecord) =>
+const persistRunState = (run: WorkflowLogRecord) =>
   inTurn(run.id, async () => {
     const { id, pauseByType, pauseById, data, status, statusMsg, startTime, endTime } = run
     const state = { pauseByType: pauseByType || '', pauseById: String(pauseById || ''), status, statusMsg }
@@ -148,7 +148,7 @@ export async function failRun(run: WorkflowLogRecord, statusMsg: string) {
     if (properties.status === 'running') Object.assign(properties, { status: 'error', statusMsg })
   Object.assign(run, { status: 'error', statusMsg, endTime: Date.now() })
   data.status = 'error'
-  await saveRun(run)
+  await persistRunState(run)
   fireChange(run, 'onStatusChange', data, 'error', statusMsg)
   fireChange(run, 'onFinish', data, false, [statusMsg], new Map())
 }

@@ -160,7 +160,7 @@ test('a run that the user starts before those of the last life are taken up is d
     await ended('success')
     return found
   }
-  await store.restore()
+  await store.restoreForTask()
   WorkflowLogService.listByStatus = listByStatus
   expect(await WorkflowLogService.get(id)).toMatchObject({ status: 'success' })
 })

@@ -91,7 +91,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
   }
 
   /** Takes up the runs that the last life of the page has left, each for itself. */
-  async function restore() {
+  async function restoreForTask() {
     const endless = await takeEndlessCalls()
     for (const run of await WorkflowLogService.listByStatus('running')) {
       if (begunRuns.has(run.id)) continue
@@ -103,7 +103,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
     for (const taskId of await WorkflowLogService.listFinishedPauses()) await resumeAfter(taskId).catch(logError)
   }
 
-  return { isReady, init, restore, submit, cancel, onChange, offChange, fireChange }
+  return { isReady, init, restoreForTask, submit, cancel, onChange, offChange, fireChange }
 })
 
 const waitsFor = ({ data }: WorkflowLogRecord, taskId: number | string) =>

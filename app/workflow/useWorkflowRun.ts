@@ -17,76 +17,76 @@ import { getReachableNodeIds } from './walk'
 interface Page {
   graph: Readonly<ShallowRef<Graph>>
   /** Answers the workflow's id. */
-  save(): Promise<number>
+  saveWorkflow(): Promise<number>
   changed(): void
 }
 
-export function useWorkflowRun({ graph, save, changed }: Page) {
+export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
   const store = useWorkflowStore()
-  const run = shallowRef<WorkflowLogRecord>()
+  const currentRun = shallowRef<WorkflowLogRecord>()
   /** "running" from the moment at which the user starts it. */
-  const status = ref<WorkflowRunStatus | 'canceling'>('idle')
-  const running = computed(() => status.value === 'running' || status.value === 'canceling')
+  const runStatus = ref<WorkflowRunStatus | 'canceling'>('idle')
+  const running = computed(() => runStatus.value === 'running' || runStatus.value === 'canceling')
 
   const statuses = computed(() => [...graph.value.nodes.values()].map(({ properties }) => properties.status))
-  const progress = computed(() => ({
+  const runProgress = computed(() => ({
     current: statuses.value.filter(status => status === 'success' || status === 'error').length,
     total: statuses.value.length,
     node: [...graph.value.nodes.values()].find(({ properties }) => properties.status === 'running')?.properties.title,
   }))
   const canContinue = computed(() => {
-    if (!run.value || running.value) return false
-    return status.value !== 'success' || statuses.value.some(status => status !== 'success')
+    if (!currentRun.value || running.value) return false
+    return runStatus.value !== 'success' || statuses.value.some(status => status !== 'success')
   })
 
-  function follow(record?: WorkflowLogRecord) {
-    run.value = record
-    status.value = record?.status ?? 'idle'
+  function applyRunRecord(record?: WorkflowLogRecord) {
+    currentRun.value = record
+    runStatus.value = record?.status ?? 'idle'
   }
 
   async function startRun(isContinue = false, stopNodeId?: string) {
     if (running.value) return Dialog.tipError(translate('工作流正在执行中，请等待完成'))
-    const before = status.value
-    status.value = 'running'
+    const before = runStatus.value
+    runStatus.value = 'running'
     try {
-      const workflowId = await save()
+      const workflowId = await saveWorkflow()
       const document = toDocument(graph.value)
       const { valid, errors } = await validateWorkflow(document)
       if (!valid) {
-        status.value = before
+        runStatus.value = before
         return Dialog.tipError(translate('工作流校验失败: {msg}', { msg: errors.map(translateStored).join(', ') }))
       }
-      if (!isContinue) run.value = undefined
-      run.value = await store.submit(workflowId, run.value?.id ?? 0, document, { stopNodeId })
+      if (!isContinue) currentRun.value = undefined
+      currentRun.value = await store.submit(workflowId, currentRun.value?.id ?? 0, document, { stopNodeId })
     } catch (error) {
-      status.value = 'error'
+      runStatus.value = 'error'
       Dialog.tipError(translate('工作流执行失败: {msg}', { msg: taskErrorMessage(translateStored(faultText(error))) }))
     }
   }
 
   async function cancelRun() {
-    if (!run.value) return Dialog.tipError(translate('当前没有运行中的工作流'))
-    if (status.value === 'canceling') return Dialog.tipError(translate('工作流取消请求已发送，请勿重复操作'))
-    const before = status.value
-    status.value = 'canceling'
+    if (!currentRun.value) return Dialog.tipError(translate('当前没有运行中的工作流'))
+    if (runStatus.value === 'canceling') return Dialog.tipError(translate('工作流取消请求已发送，请勿重复操作'))
+    const before = runStatus.value
+    runStatus.value = 'canceling'
     try {
-      await store.cancel(run.value.id)
+      await store.cancel(currentRun.value.id)
       Dialog.tipSuccess(translate('工作流取消请求已发送，请稍后'))
     } catch (error) {
-      if (status.value === 'canceling') status.value = before
+      if (runStatus.value === 'canceling') runStatus.value = before
       Dialog.tipError(translateStored(faultText(error)))
     }
   }
 
   /** The nodes look as if there had been no run. */
   function forget() {
-    follow()
+    applyRunRecord()
     for (const { id, type } of graph.value.nodes.values())
       if (type === 'Start') resetNodeRunState(graph.value, id, { clearRunData: true })
     changed()
   }
 
-  const isOurs = (runId: number) => runId === run.value?.id
+  const isOurs = (runId: number) => runId === currentRun.value?.id
 
   function showNode(_workflowId: number, runId: number, document: WorkflowDocument, nodeId: string) {
     const shown = isOurs(runId) && graph.value.nodes.get(nodeId)
@@ -101,11 +101,11 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
     onNodeDataChange: showNode,
     /** An error may be that of one node, behind which the run goes on: `onFinish` tells its end. */
     onStatusChange(_workflowId, runId, _document, now) {
-      if (isOurs(runId) && now === 'running' && !running.value) status.value = now
+      if (isOurs(runId) && now === 'running' && !running.value) runStatus.value = now
     },
     onFinish(_workflowId, runId, document, success, errors) {
       if (!isOurs(runId)) return
-      status.value = document.status
+      runStatus.value = document.status
       if (errors[0] === cancelText) return Dialog.tipSuccess(translate(cancelText))
       if (!success) return void Dialog.alertError(errors.map(translateStored).join('; '), translate('工作流执行失败'))
       const { nodes } = document
@@ -119,5 +119,5 @@ export function useWorkflowRun({ graph, save, changed }: Page) {
   onMounted(() => store.onChange(listener))
   onUnmounted(() => store.offChange(listener))
 
-  return { run, status, running, progress, canContinue, follow, startRun, cancelRun, forget }
+  return { currentRun, runStatus, running, runProgress, canContinue, applyRunRecord, startRun, cancelRun, forget }
 }
