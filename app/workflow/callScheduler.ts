@@ -1,4 +1,5 @@
 /** Lets a node do its work, as long as somebody waits for it. */
+import { faultText } from '../../contract/fault'
 import type { NodeProperties, WorkflowNode } from './document'
 import type { WorkflowEngineOptions } from './listener'
 import type { NodeRunContext, NodeRunParams, NodeRunResult, NodeScheduler } from './scheduler'
@@ -30,7 +31,14 @@ export async function callScheduler(scheduler: NodeScheduler, params: NodeRunPar
       change(node, { runData: { ...node.properties.runData, ...runData } })
       await options.save?.()
     },
-    callUserCode: async call => (options.callUserCode ? options.callUserCode(params.node.id, call) : call()),
+    async callUserCode(call) {
+      try {
+        return await (options.callUserCode ? options.callUserCode(params.node.id, call) : call())
+      } catch (error) {
+        // A script may throw a bare text, which from a node would be a text of ours.
+        throw new Error(faultText(error))
+      }
+    },
   }
 
   let stop = () => {}

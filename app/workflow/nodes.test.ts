@@ -57,6 +57,10 @@ test.each([
     ['执行错误: no luck', {}],
   ],
   [
+    ['IfElse', { type: 'code', code: 'function () { throw "no luck" }' }],
+    ['执行错误: no luck', {}],
+  ],
+  [
     ['JsRunner', { code: 'input.me = input; return input' }, { Value: {} }],
     [/^执行错误: .*circular/, {}],
   ],

@@ -15,11 +15,7 @@ export const jsRunnerScheduler: NodeScheduler = {
     if (Value === undefined) throw '输入数据为空'
     // The run keeps what the script was given, whatever the script makes of it.
     const input = ObjectUtil.clone(Value)
-    outputs.Value = await context
-      .callUserCode(() => callUserScript(code, input))
-      .catch(error => {
-        throw new Error(faultText(error))
-      })
+    outputs.Value = await context.callUserCode(() => callUserScript(code, input))
   }),
 
   check({ properties: { data } }) {

@@ -1,4 +1,4 @@
-import { mdiSubtitlesOutline } from '@mdi/js'
+import { mdiSubtitles } from '@mdi/js'
 import { subtitleTts as runner } from '../../../../app/speech/subtitleTts'
 import { describeVoice } from '../../../../app/workflow/describe'
 import { defineFunctionNode } from '../../../../app/workflow/functionNode'
@@ -7,7 +7,7 @@ export const subtitleTtsNode = defineFunctionNode({
   runner,
   title: 'task.subtitleToAudio',
   description: 'app.subtitleTtsDesc',
-  icon: mdiSubtitlesOutline,
+  icon: mdiSubtitles,
   inputs: { Srt: { ask: 'srt', accept: ['srt'] } },
   settings: { soundGenerate: undefined },
   required: { srt: 'app.subtitleFileLabel', soundGenerate: 'workflow.soundGenerationService' },
