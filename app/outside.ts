@@ -24,7 +24,10 @@ export function answerOutsidePrograms(restored: Promise<void>) {
     return useTaskStore().get(biz)?.needs ? inTurn('server', () => restored.then(submit)) : submit()
   })
   answerHost('httpserver:continueTask', continueTask)
-  answerHost('httpserver:serverReload', () => useServerStore().reloadRecords())
+  answerHost('httpserver:serverReload', async () => {
+    await useServerStore().reloadRecords()
+    return { ok: true }
+  })
 }
 
 async function submitTask(biz: string, taskId: string) {
@@ -35,6 +38,7 @@ async function submitTask(biz: string, taskId: string) {
     const { completeTask } = await import('./completeTask')
     if (task) await TaskService.update(taskId, await completeTask(task))
     await useTaskStore().dispatch(biz, taskId)
+    return { taskId }
   } catch (error) {
     // Its client waits for the end.
     await TaskService.update(taskId, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
