@@ -136,6 +136,11 @@ test('every command does what the document says, and its end tells how it went',
   const { taskId } = await application.post('tools/submit', { biz: 'VideoKeepPart', modelConfig })
   await application.post('server/query', { taskId })
 
+  const cut = await application.post('tools/submit', { biz: 'VideoQuickCut', modelConfig })
+  const { step, data } = await application.post('server/query', cut)
+  expect(data.records).toContainEqual({ ...records[0], include: true })
+  expect(await application.post('tools/continue', { ...cut, stage: step, data })).toEqual(cut)
+
   const commandsOf = (document: string) => [...document.matchAll(/^velmora .*/gm)].map(([command]) => command)
   const withoutTexts = (command: string) => command.replace(/("text"|"prompt"):"[^"]*"/, '$1')
   expect(commandsOf(cliDocEn).map(withoutTexts)).toEqual(commandsOf(cliDocZh).map(withoutTexts))
@@ -147,16 +152,17 @@ test('every command does what the document says, and its end tells how it went',
     'subtitle.srt': 'words.srt',
   }
   const env = { ...application.env, PATH: `${resolve('resources/bin')}:${process.env.PATH}` }
-  for (const command of commandsOf(cliDocZh)) {
+  const run = async (command: string) => {
     let filled = command.replace('--taskId 123', `--taskId ${taskId}`)
     for (const [name, file] of Object.entries(files))
       filled = filled.replace(new RegExp(`/path/to/${name}`, 'g'), clip(file))
-    const { stdout, status } = spawnSync('bash', ['-c', filled], { env, encoding: 'utf8' })
+    const { stdout, code = 0 } = await promisify(execFile)('bash', ['-c', filled], { env }).catch(error => error)
     const asks = /KeepPart|SpeedPart|QuickCut|SoundReplace|Mark|Zoom/.test(command)
-    expect([command, status, stdout]).toEqual([command, asks ? 2 : 0, expect.stringMatching(/\S/)])
+    expect([command, code, stdout]).toEqual([command, asks ? 2 : 0, expect.stringMatching(/\S/)])
     const isFile = command.includes('--name') && !asks && !command.includes('SoundAsr')
     if (isFile) expect([command, existsSync(stdout.trim())]).toEqual([command, true])
   }
+  await Promise.all(commandsOf(cliDocZh).map(run))
 
   const call = ['serverCall', '--server', 'nine', '--function', 'asr', '--param', '{"audio":"song.mp3"}']
   expect(spawnSync('velmora', call, { env, cwd: folder, encoding: 'utf8' }).stdout).toBe('你好\n')

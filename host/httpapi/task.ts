@@ -91,8 +91,11 @@ export async function taskEnd(taskId: string): Promise<Fields | null> {
   if (!row) return { status: 'error', error: 'Task not found' }
   if (row.status === 'fail') return { status: 'error', error: row.statusMsg || 'Task failed' }
   if (row.status === 'pause') {
-    const step = parseColumn(row.jobResult).step ?? null
-    return { status: 'pause', taskId: String(row.id), step, statusMsg: row.statusMsg || 'Task paused' }
+    const { step = null, ...job } = parseColumn(row.jobResult)
+    const answer = { status: 'pause', taskId: String(row.id), step, statusMsg: row.statusMsg || 'Task paused' }
+    // What was said, for a client that chooses from it.
+    const { records } = recordOf(job[step])
+    return records ? { ...answer, data: { records } } : answer
   }
   const data = parseColumn(row.result)
   // The runner sets the status before it writes the result.
