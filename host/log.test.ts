@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { jsonStringifyLogData, logLine } from '../service/log'
@@ -62,6 +62,10 @@ test('each day has its file, and files two weeks away are removed', () => {
   )
   expect(readFileSync(join(log.root(), 'log_20260315.log'), 'utf8')).toBe('2026-03-15 10:00:00 - ERROR - early\n')
   expect(readFileSync(log.appPath('queue'), 'utf8')).toContain('x'.repeat(300))
+
+  rmSync(log.root(), { recursive: true })
+  log.info('after a clean-up')
+  expect(readdirSync(log.root())).toEqual(['log_20260315.log'])
 })
 
 test('the lines of a time range are collected with their further lines', async () => {

@@ -1,5 +1,5 @@
 /** The host's daily log, and a daily log for each app that names itself. Files older than 14 days are removed. */
-import { closeSync, mkdirSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
+import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LogRequests } from '../contract/request'
 import { collect, dayOfLog, fullLogData, jsonStringifyLogData, logLine } from '../service/log'
@@ -41,7 +41,8 @@ function append(name: string, line: string) {
   const path = pathOfToday(name)
   const last = openLogs.get(name)
   try {
-    if (last?.path === path) return void writeSync(last.handle, `${line}\n`)
+    // Whoever deletes the file wants a new one.
+    if (last?.path === path && fstatSync(last.handle).nlink) return void writeSync(last.handle, `${line}\n`)
     if (last) closeSync(last.handle)
     mkdirSync(log.root(), { recursive: true })
     const handle = openSync(path, 'a')
