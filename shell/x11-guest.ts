@@ -21,8 +21,8 @@ export interface GuestTools {
   scale(): number
 }
 
-/** The browser resets the outline shortly after the window has appeared or changed its size. */
-const shapeDelay = 60
+/** The browser resets the outline shortly after a window has appeared, moved or changed its size. In milliseconds. */
+export const shapeDelay = 60
 
 export function makeGuest(
   { X, shape, set, scale }: GuestTools,
