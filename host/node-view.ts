@@ -9,7 +9,7 @@ import { icon } from './windows'
 
 type NodeView = WindowData['comfyui-view']
 
-/** A server that is long about its first page does not keep its window back, in milliseconds. */
+/** How long a page is waited for when its window is opened, and when it is closed, in milliseconds. It may hang. */
 const patience = 5000
 
 let open: DesktopWindow | null = null
@@ -91,10 +91,16 @@ function askWhetherToLose(window: DesktopWindow) {
 
 /** Answers whether it has closed: the user may want to keep what is not saved. */
 async function close(window: DesktopWindow): Promise<boolean> {
+  const limit = setTimeout(() => void window.destroy(), patience)
   const closed = new Promise<boolean>(resolve => window.on('closed', () => resolve(true)))
-  const objects = new Promise<boolean>(resolve => window.on('close', () => resolve(askWhetherToLose(window))))
-  await window.close()
-  return Promise.race([closed, objects])
+  const objects = new Promise<boolean>(resolve =>
+    window.on('close', () => {
+      clearTimeout(limit)
+      resolve(askWhetherToLose(window))
+    }),
+  )
+  void window.close()
+  return Promise.race([closed, objects]).finally(() => clearTimeout(limit))
 }
 
 /** Where the server's pages look for the workflows that were open last. */
