@@ -105,7 +105,7 @@ test('another voice says what was heard, as the user has corrected it, and goes 
 })
 
 test('a film is cut by ticking its sentences', async () => {
-  const id = await submitTask(page, 'VideoQuickCut', { video: film, soundAsr: studio })
+  const id = await submitTask(page, 'VideoQuickCut', { video: film, soundAsr: { serverKey: 'studio|1.0.0' } })
   await paused(id)
   await card(id).getByRole('button', { name: 'Manual Edit Segment' }).click()
   await page.getByRole('checkbox', { name: 'This is sentence 2.' }).uncheck()
