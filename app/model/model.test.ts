@@ -60,6 +60,14 @@ test.each<[string, Partial<NewTask>, result: object]>([
   expect(await run({ biz, ...task })).toMatchObject({ status: 'success', result })
 })
 
+test('a general task names all files of its result, wherever the server has put them', async () => {
+  const { cleaner } = singleCallKinds.find(({ biz }) => biz === 'GeneralModel')!
+  await setAnswers({ look: { files: [sound], more: { cover: sound }, End: true } })
+  const task = await run({ biz: 'GeneralModel', modelConfig: { funcName: 'look' } })
+  await setAnswers(answers)
+  expect((await cleaner!(task)).files).toEqual([task.result.files[0], task.result.more.cover])
+})
+
 const avatar = { soundType: 'soundCustom', soundCustomFile: sound, videoTemplateUrl: sound }
 
 test.each<[string, NewTask, message: string]>([

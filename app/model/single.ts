@@ -56,8 +56,15 @@ function defineModelTask({ biz, input, failure, result, cleaner }: ModelTask): T
 
 const keepUrl = async (data: any) => ({ url: await $mapi.file.hubSave(data?.url) })
 
-/** A result that is no record is outside what every deleted task cleans up. */
-const bareFiles: TaskKind['cleaner'] = async ({ result }) => ({ files: await onlyHubFiles([result].flat()) })
+/** A server may answer its files in lists, or at any depth. */
+const filesWithin: TaskKind['cleaner'] = async ({ result }) => {
+  const values: unknown[] = []
+  JSON.stringify(result, (_, value) => {
+    values.push(value)
+    return value
+  })
+  return { files: await onlyHubFiles(values) }
+}
 
 export const singleCallKinds: TaskKind[] = [
   defineModelTask({
@@ -92,13 +99,13 @@ export const singleCallKinds: TaskKind[] = [
     input: async ({ modelConfig: { param, funcName } }) => ({ functionName: 'general', param, funcName }),
     failure: () => translate('general.runFail'),
     result: (data, { modelConfig }) => hubSaveResultFiles(data, modelConfig.resultDef),
-    cleaner: bareFiles,
+    cleaner: filesWithin,
   }),
   defineModelTask({
     biz: 'GeneralComfyUI',
     input: async ({ modelConfig: { param } }) => ({ functionName: 'general', param }),
     failure: () => translate('general.comfyui.runFail'),
     result: data => hubSaveResultFiles(data),
-    cleaner: bareFiles,
+    cleaner: filesWithin,
   }),
 ]
