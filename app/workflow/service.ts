@@ -47,6 +47,12 @@ const workflows = openTable<WorkflowRecord>('workflow', [...common, 'thumb'], ['
 const columns = 'workflowId seqId pauseByType pauseById status statusMsg startTime endTime'.split(' ')
 const runs = openTable<WorkflowLogRecord>('workflow_log', [...common, ...columns], ['data'])
 
+/** The workflow as it is drawn, and as each of its runs has left it. One that cannot be read can still be deleted. */
+async function documentsOf(workflowId: number) {
+  const rows = [await workflows.select('id = ?', [workflowId]), await runs.select('workflowId = ?', [workflowId])]
+  return rows.flat().map(({ data }) => data)
+}
+
 /** A save of the user and the state that a run adds never overwrite each other. */
 const inTurn = createTurns<number>()
 
@@ -61,11 +67,10 @@ export const WorkflowService = {
     inTurn(Number(id), () => workflows.update(id, { ...fields })),
   /** With all its runs, and the tasks and files that only they name. */
   async delete(id: number) {
-    const workflow = await workflows.get(id)
-    const own = await runs.select('workflowId = ?', [id])
+    const documents = await documentsOf(id)
     await $mapi.db.delete(`DELETE FROM ${runs.name} WHERE workflowId = ?`, [id])
     await workflows.remove(id)
-    await removeLeftovers([workflow, ...own].flatMap(row => row?.data ?? []))
+    await removeLeftovers(documents)
   },
   count: () => workflows.count('1', []),
 
@@ -131,14 +136,9 @@ export const WorkflowLogService = {
 
   /** The tasks and files that only this run names go with it. */
   async delete(id: number) {
-    const run = await runs.get(id)
+    const [run] = await runs.select('id = ?', [id])
     await runs.remove(id)
-    if (!run) return
-    const others = [await workflows.get(run.workflowId), ...(await runs.select('workflowId = ?', [run.workflowId]))]
-    await removeLeftovers(
-      [run.data],
-      others.flatMap(row => row?.data ?? []),
-    )
+    if (run) await removeLeftovers([run.data], await documentsOf(run.workflowId))
   },
 }
 

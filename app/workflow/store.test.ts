@@ -206,6 +206,12 @@ test('the files of a workflow go with it, unless something else names them', asy
   expect(await WorkflowLogService.listByWorkflowId(workflowId)).toEqual([])
 })
 
+test('a workflow that cannot be read can still be deleted', async () => {
+  const id = await $mapi.db.insert('INSERT INTO workflow (name, data) VALUES (?, ?)', ['broken', '{"nodes": ['])
+  await WorkflowService.delete(id)
+  expect(await WorkflowService.get(id)).toBeNull()
+})
+
 test('runs of a workflow that start together get numbers of their own', async () => {
   const data = draw({}, 'start')
   const workflowId = await WorkflowService.insert({ name: 'test', data })
