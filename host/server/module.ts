@@ -53,7 +53,7 @@ export interface ServerModule extends ServerOperations, ServerLink {
 
 /** `latest` follows every caller, while a model call keeps the channel and the log file that it began with. */
 export function createLink(server: ServerInfo) {
-  const call = new AsyncLocalStorage<ServerInfo>()
+  const caller = new AsyncLocalStorage<ServerInfo>()
   const state = {
     latest: server,
     /** The server as it was started, until it ends. */
@@ -61,7 +61,7 @@ export function createLink(server: ServerInfo) {
   }
   const link: ServerLink = {
     get ServerInfo() {
-      return call.getStore() ?? state.latest
+      return caller.getStore() ?? state.latest
     },
     send(type, data) {
       if (type === 'success' || type === 'error') state.started = null
@@ -72,5 +72,5 @@ export function createLink(server: ServerInfo) {
       if (logFile) void appendRunLog(logFile, text)
     },
   }
-  return { link, state, call }
+  return { link, state, caller }
 }

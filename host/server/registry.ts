@@ -90,7 +90,7 @@ export async function callFunction(
   option: CallOption = {},
 ) {
   const found = await host(server)
-  const { module, calls, call } = found
+  const { module, calls, caller } = found
   if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound: ${method}`)
   const wish = Object.hasOwn(modelFunctions, method) ? JSON.stringify([method, { ...data, result: null }]) : ''
   const same = wish && calls.find(other => other.wish === wish)
@@ -101,7 +101,7 @@ export async function callFunction(
     await refuseEmptyFile(answer?.data?.data?.url)
     return answer
   }
-  const own = { wish, answer: call.run(server, work) }
+  const own = { wish, answer: caller.run(server, work) }
   calls.push(own)
   return own.answer.finally(() => calls.splice(calls.indexOf(own), 1))
 }
