@@ -159,9 +159,14 @@ export async function stopServer(server: ServerInfo) {
   found.state.started = null
 }
 
-/** For the end of the application: every module gets the chance to end what it has started itself. */
+/** For the end of the application: every module ends what it has started, here and on other machines. */
 export async function stopAll() {
-  await Promise.allSettled([...hosted.values()].map(async found => (await found).module.stop?.()))
+  async function end(making: Promise<Hosted>) {
+    const { module, calls } = await making
+    const works = [async () => calls.length && module.cancel?.(), async () => module.stop?.()]
+    await Promise.allSettled(works.map(work => work()))
+  }
+  await Promise.allSettled([...hosted.values()].map(end))
 }
 
 /** The text for the log; callers get the message alone. */

@@ -4,7 +4,7 @@ import { eventually } from '../../test/eventually'
 import { marker, startRemote } from '../../test/remote'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
-import { callFunction, cancelCalls, getModule } from './registry'
+import { callFunction, cancelCalls, getModule, stopAll } from './registry'
 
 const remote = await startRemote()
 const answers = { ...remote.answers }
@@ -64,11 +64,14 @@ test('a task is followed until it ends; nobody else gets in, and nothing is sent
   expect(await first).toEqual({ records: [1] })
 })
 
-test('a cancel stops the task there, too', async () => {
+test.each([
+  ['a cancel', () => cancelCalls(server)],
+  ['the end of the application', stopAll],
+])('%s stops the task there, too', async (_what, stop) => {
   remote.answers.query = () => remote.say('running')
   const running = call('soundTts')
   await eventually(() => expect(remote.asked).toContain('query'))
-  await cancelCalls(server)
+  await stop()
   expect(await running).toBe('Task cancelled')
   expect(remote.asked.at(-1)).toBe('cancel')
 })
