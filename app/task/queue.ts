@@ -4,15 +4,16 @@
  * `failFunc`.
  */
 import { Fault } from '../../contract/fault'
-import { StringUtil } from '../lib/text'
-import { sleep } from '../lib/wait'
 import { fireChange } from './change'
 import { taskErrorMessage } from '../lib/error'
+import { createCancels } from './cancels'
+import { keyOf, makeRecord, type DispatchOption, type TaskId, type TaskQueueRecord } from './queueRecord'
+import { createSaver, loadGivenUp } from './queueStorage'
 import { flushRow, type TaskUpdates } from './row'
 import { openRun, taskCancelled, type TaskRun } from './run'
 
+export type { DispatchOption, TaskId } from './queueRecord'
 export type { TaskRun } from './run'
-export type TaskId = number | string
 
 /** What a task kind does. Whatever a function throws fails the task with that text. */
 export interface TaskBiz {
@@ -33,38 +34,8 @@ export interface TaskBiz {
   update?(bizId: number, updates: TaskUpdates): Promise<void> | void
 }
 
-export interface DispatchOption {
-  /** Longest time of one attempt, in milliseconds. */
-  timeout?: number
-  queryInterval?: number
-  status?: TaskQueueRecord['status']
-  /** Why it failed, with the status "fail". */
-  msg?: string
-  runStart?: number
-}
-
-/** As it stands in the storage document `task`. Times are milliseconds, 0 means at once or none. */
-export interface TaskQueueRecord {
-  id: string
-  status: 'queue' | 'running' | 'querying' | 'success' | 'fail' | 'delete'
-  msg: string
-  biz: string
-  bizId: number
-  bizParam: any
-  needs?: string
-  runStart: number
-  runAfter: number
-  runCalling: boolean
-  queryAfter: number
-  queryInterval: number
-  queryCalling: boolean
-  successCalling: boolean
-  timeout: number
-}
-
 /** How long a new attempt waits for a given-up one that does not stop. */
 const stopTime = 15_000
-const cancelLife = 3600_000
 const openStates = ['queue', 'running', 'querying']
 
 interface Attempt extends ReturnType<typeof openRun> {
@@ -75,8 +46,6 @@ interface Attempt extends ReturnType<typeof openRun> {
   blocksUntil: number
 }
 
-const keyOf = ({ biz, bizId }: { biz: string; bizId: TaskId }) => `${biz}-${bizId}`
-
 function logError(label: string, error: unknown) {
   // Anything but a fault is a mistake of ours: the console gets its stack.
   if (error instanceof Error && !(error instanceof Fault)) console.error(error)
@@ -85,7 +54,7 @@ function logError(label: string, error: unknown) {
 
 export function createTaskQueue() {
   const kinds = new Map<string, TaskBiz>()
-  const cancels = new Map<string, { expire: number }>()
+  const cancels = createCancels()
   /** The latest attempt of each task that is at work, or given up but not yet stopped. */
   const attempts = new Map<string, Attempt>()
   /** Tasks whose `successFunc` or `failFunc` is at work. */
@@ -94,38 +63,18 @@ export function createTaskQueue() {
   let changed = false
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  /** Why an earlier run of the page gave tasks up, perhaps without the time to write it into their rows. */
-  const givenUp = new Map<string, string>()
-
-  // No stored record starts again: the rows say what is unfinished, and `resume` takes that up.
-  const ready = load().catch(error => logError('Task.Init.Error', error))
-
-  async function load() {
-    const stored = await $mapi.storage.get<TaskQueueRecord[]>('task', 'records', [])
-    for (const record of stored) if (record.status === 'fail') givenUp.set(keyOf(record), record.msg)
-  }
+  let givenUp = new Map<string, string>()
+  const ready = loadGivenUp().then(
+    found => void (givenUp = found),
+    error => logError('Task.Init.Error', error),
+  )
+  const save = createSaver(() => records)
 
   async function dispatch(biz: string, bizId: TaskId, bizParam: any = {}, option: DispatchOption = {}) {
     await ready
     const kind = kinds.get(biz)
     if (!kind) throw new Fault('TaskBizNotFound')
-    const record: TaskQueueRecord = {
-      id: `${biz}-${Date.now()}-${StringUtil.random(8)}`,
-      status: 'queue',
-      msg: '',
-      biz,
-      bizId: Number(bizId),
-      bizParam,
-      runStart: 0,
-      runAfter: 0,
-      runCalling: false,
-      queryAfter: 0,
-      queryInterval: 5000,
-      queryCalling: false,
-      successCalling: false,
-      timeout: 24 * 3600_000,
-      ...option,
-    }
+    const record = makeRecord(biz, bizId, bizParam, option)
     const isQueued = records.some(one => keyOf(one) === keyOf(record) && openStates.includes(one.status))
     if (isQueued) return
     records.push(record)
@@ -178,7 +127,7 @@ export function createTaskQueue() {
       if (record.needs && openStates.includes(record.status)) taken.add(record.needs)
     }
     records = records.filter(record => record.status !== 'delete')
-    if (changed) void sync()
+    if (changed) void save()
     if (records.length) schedule(changed ? 0 : 1000)
     changed = false
   }
@@ -190,7 +139,7 @@ export function createTaskQueue() {
       record.status = 'delete'
       return
     }
-    if (openStates.includes(record.status) && shouldCancel(record.biz, record.bizId)) fail(record, 'UserCancel')
+    if (openStates.includes(record.status) && cancels.take(keyOf(record))) fail(record, 'UserCancel')
     if (['running', 'querying'].includes(record.status) && now - record.runStart > record.timeout)
       fail(record, taskErrorMessage('ProcessTimeout'))
 
@@ -235,7 +184,7 @@ export function createTaskQueue() {
 
   function begin(record: TaskQueueRecord): Attempt {
     const lookForCancel = () => {
-      if (shouldCancel(record.biz, record.bizId)) fail(record, taskCancelled().message)
+      if (cancels.take(keyOf(record))) fail(record, taskCancelled().message)
     }
     const attempt = { ...openRun(record.bizId, lookForCancel), record, working: true, blocksUntil: Infinity }
     attempts.set(keyOf(record), attempt)
@@ -320,50 +269,25 @@ export function createTaskQueue() {
     ending.add(key)
     await work()
     ending.delete(key)
-    if (record.status === 'delete') cancels.delete(key)
+    if (record.status === 'delete') cancels.take(key)
     change()
   }
 
   /** The task's work stops and its row fails, also when it is dispatched within the next hour only. */
   function requestCancel(biz: string, bizId: TaskId) {
-    cancels.set(keyOf({ biz, bizId }), { expire: Date.now() + cancelLife })
+    cancels.ask(keyOf({ biz, bizId }))
     fireChange({ biz, bizId }, 'requestCancel')
     const tellKind = async () => kinds.get(biz)?.requestCancelFunc?.(Number(bizId), {})
     tellKind().catch(error => logError('Task.RequestCancelFunc.Error', error))
     if (records.length) schedule(0)
   }
 
-  /** Whether a cancel was asked for; the first who asks takes it. */
-  function shouldCancel(biz: string, bizId: TaskId) {
-    for (const [key, { expire }] of cancels) if (expire < Date.now()) cancels.delete(key)
-    return cancels.delete(keyOf({ biz, bizId }))
-  }
-
   /** For work that has no run at hand: throws when the task is to stop. */
   function cancelCheck(biz: string, bizId: TaskId) {
-    const attempt = attempts.get(keyOf({ biz, bizId }))
+    const key = keyOf({ biz, bizId })
+    const attempt = attempts.get(key)
     if (attempt) attempt.run.cancelCheck()
-    else if (shouldCancel(biz, bizId)) throw taskCancelled()
-  }
-
-  let saving = false
-  let stale = false
-
-  /**
-   * Stores the queue; changes that come meanwhile go into one more write. The whole is written each time, so a long
-   * queue is written less often.
-   */
-  async function sync() {
-    stale = true
-    if (saving) return
-    saving = true
-    await ready
-    while (stale) {
-      stale = false
-      await $mapi.storage.set('task', 'records', records).catch(error => console.error('Task.Sync.Error', error))
-      await sleep(records.length)
-    }
-    saving = false
+    else if (cancels.take(key)) throw taskCancelled()
   }
 
   return {
