@@ -44,7 +44,7 @@ export const choicesOf = ({ choices, functionName }: ModelFormDefinition, config
   choices ? choices.of(config) : (config.functions[functionName]?.workflows ?? [])
 
 /** A workflow's key goes to the server as one of its parameters. */
-export const paramWithWorkflow = ({ choice, param }: ModelFormState) =>
+export const paramWithWorkflow = ({ choice, param }: Pick<ModelFormState, 'choice' | 'param'>) =>
   choice ? { comfyuiName: choice.key, ...param } : param
 
 /** As tasks and workflow nodes keep it. */
