@@ -7,13 +7,13 @@ import type { Browser, Session } from './browser'
 import { settlePage } from './page-habits'
 import type { Display } from './types'
 
-/** Runs a script in a page and answers its awaited value. */
-export async function runScript(page: Session, expression: string): Promise<any> {
+/** Runs a script in a page and answers its awaited value. Unless told otherwise, it may do what a click of the user may. */
+export async function runScript(page: Session, expression: string, userGesture = true): Promise<any> {
   const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
     expression,
     awaitPromise: true,
     returnByValue: true,
-    userGesture: true,
+    userGesture,
   })
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
   return result.value

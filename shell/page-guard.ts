@@ -4,14 +4,14 @@ import type { Session } from './browser'
 interface Guard {
   /** Whether the window may show this address. */
   allowed(address: string): boolean
-  /** The page wants this address in a window of its own. */
+  /** The user wants this address in a window of its own; what a page opens by itself does not count. */
   wanted(address: string): void
   /** Whether the page may read what other servers let nobody read. */
   readsAll: boolean
 }
 
 export function guardPage(page: Session, mainFrame: string, { allowed, wanted, readsAll }: Guard): [string, object?][] {
-  page.on('Page.windowOpen', ({ url }) => wanted(url))
+  page.on('Page.windowOpen', ({ url, userGesture }) => userGesture && wanted(url))
   page.on(
     'Fetch.requestPaused',
     ({ requestId, request, frameId, resourceType, responseStatusCode, responseHeaders }) => {

@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { serve } from '../test/serve'
@@ -114,14 +114,21 @@ test('texts and pictures go over the clipboard', async () => {
   expect(await desktop.readClipboardImage()).toMatch(/^data:image\/png;base64,iVBOR/)
 })
 
-test('a page of the web has a window with its own storage, and sees nothing of ours', async () => {
-  const script = `localStorage.setItem('begun', 'yes')`
-  const window = await desktop.openWindow({ ...options, page: `${web}/`, storage: 'nodes', script, bridge: false })
+test('a page of the web has a window with its own storage, sees nothing of ours, and opens nothing by itself', async () => {
+  const opened = join(folder, 'opened')
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}`, { mode: 0o755 })
+  process.env.PATH = folder + delimiter + process.env.PATH
+  const script = `localStorage.setItem('begun', 'yes'); open('https://a.invalid/')`
+  const own = { page: `${web}/`, storage: 'nodes', script, opens: 'web' } as const
+  const window = await desktop.openWindow({ ...options, ...own, bridge: false })
   expect(await loaded(window)).toBe('loaded')
   const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink })`)
   expect(seen).toEqual({ begun: 'yes', link: 'undefined' })
   for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
+
+  await window.run(`void open('https://b.invalid/')`) // counts as the user's wish
+  await vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toBe('https://b.invalid/\n'))
 
   const refusals = vi.fn((refuse: () => void) => refuse())
   window.on('close', refusals)

@@ -71,7 +71,7 @@ export async function makeView(
       if (!isWeb(wanted)) throw new Error(`Address not allowed: ${wanted}`)
       await page.send('Page.navigate', { url: wanted })
     },
-    run: script => runScript(page, script),
+    run: script => runScript(page, script, false),
     cover: place.cover,
     async inspect() {
       const isClosed = tools && (await browser.send('Target.closeTarget', { targetId: tools }).catch(() => null))

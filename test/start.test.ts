@@ -41,7 +41,7 @@ beforeAll(async () => {
   application = await starting
   page = await application.page('index')
   page.on('dialog', () => {}) // whether the page may be left is the application's to say
-  await until('the end of the splash', async () => (await geometries()).length === 1)
+  await until('the main window alone', async () => String(await geometries()) === normal)
 })
 
 // A failed walk may have left the window anywhere.
