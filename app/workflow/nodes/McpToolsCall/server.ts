@@ -4,11 +4,14 @@ import type { NodeField } from '../../document'
 
 export const mcpPresets = [{ label: 'Lumtrace', value: 'http://127.0.0.1:61000/mcp' }]
 
+/** Milliseconds that a list may take. A tool may work for as long as it likes. */
+const patience = 30_000
+
 /** Fails with what the server says went wrong. */
-async function ask(url: string, method: string, params: object) {
+async function ask(url: string, method: string, params: object, timeLimit?: number) {
   const data = { jsonrpc: '2.0', id: 1, method, params }
   const headers = { 'Content-Type': 'application/json' }
-  const { result, error } = recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data }))
+  const { result, error } = recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data, timeLimit }))
   if (error) throw new Error(isRecord(error) ? textOf(error.message) || JSON.stringify(error) : textOf(error))
   return recordOf(result)
 }
@@ -20,7 +23,7 @@ export interface McpTool {
 }
 
 export async function listTools(url: string): Promise<McpTool[]> {
-  const { tools } = await ask(url, 'tools/list', {})
+  const { tools } = await ask(url, 'tools/list', {}, patience)
   if (!Array.isArray(tools)) throw '无效的响应'
   return recordsOf(tools).map(({ name, description, inputSchema }) => ({
     name: textOf(name),
