@@ -55,6 +55,8 @@ export async function makeView(
     ['Runtime.addBinding', { name: 'velmoraSay' }],
     ...pageOfWeb(script),
     ['Emulation.setUserAgentOverride', { userAgent }],
+    // It could fill the user's folder for downloads without a word.
+    ['Page.setDownloadBehavior', { behavior: 'deny' }],
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],
   ]
