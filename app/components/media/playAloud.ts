@@ -1,0 +1,15 @@
+import { translate } from '../../lang'
+import { Dialog } from '../../lib/dialog'
+import { FileUtil } from '../../lib/file'
+
+/** Plays what the user wants to hear. A sound that cannot be played says why. */
+export async function playAloud(audio: HTMLAudioElement) {
+  try {
+    await audio.play()
+  } catch (error) {
+    // Else it was only paused before it began.
+    if ((error as Error).name !== 'NotSupportedError') return
+    const isGone = audio.src.startsWith('file:') && !(await $mapi.file.exists(FileUtil.urlToPath(audio.src)))
+    Dialog.tipError(translate(isGone ? 'error.fileNotFound' : 'error.noSound'))
+  }
+}
