@@ -72,15 +72,6 @@ function installPrograms(programs) {
   run('sh', ['-c', command], { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
 }
 
-/** Runs the step only when its inputs differ from those of its last success. */
-function whenChanged(name, stamp, step) {
-  const file = join(state, name)
-  if (existsSync(file) && readFileSync(file, 'utf8') === stamp) return
-  step()
-  mkdirSync(state, { recursive: true })
-  writeFileSync(file, stamp)
-}
-
 /** Npm notes what it has installed at the very end, so an interrupted installation is repeated. */
 function packagesInstalled() {
   const packages = file => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
@@ -126,6 +117,19 @@ function sourceStamp() {
   return hash.digest('hex')
 }
 
+/** Builds when the sources are others than those of the last success, or what was built from them is gone. */
+function buildWhenNeeded() {
+  const stamp = sourceStamp()
+  const noted = join(state, 'build')
+  const isThere = [noted, ...['dist', 'dist-host'].map(folder => join(root, folder))].every(path => existsSync(path))
+  if (isThere && readFileSync(noted, 'utf8') === stamp) return
+  console.log('Building ...')
+  for (const config of ['vite.config.ts', 'vite.host.ts'])
+    run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { shell: process.platform === 'win32' })
+  mkdirSync(state, { recursive: true })
+  writeFileSync(noted, stamp)
+}
+
 export async function prepare({ build = false, tests = false } = {}) {
   installPrograms({
     ...needed,
@@ -137,10 +141,5 @@ export async function prepare({ build = false, tests = false } = {}) {
     run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })
   }
   linkPrograms()
-  if (build)
-    whenChanged('build', sourceStamp(), () => {
-      console.log('Building ...')
-      for (const config of ['vite.config.ts', 'vite.host.ts'])
-        run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { shell: process.platform === 'win32' })
-    })
+  if (build) buildWhenNeeded()
 }
