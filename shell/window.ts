@@ -93,7 +93,8 @@ export async function makeWindow(
     readsAll: isOurs,
   })
   const habits = { title: options.title, development: own.development, menu: own.menu }
-  const link = options.bridge ? await openLink(answer, (channel, data) => emit('message', channel, data)) : null
+  const heard = (channel: string, data: unknown) => void handedOver.then(() => emit('message', channel, data))
+  const link = options.bridge ? await openLink(answer, heard) : null
   const start: PageStart | null = link && { facts: own.facts, address: link.address }
   const hasEdge = !options.frame && options.resizable !== false && options.focusable !== false
   const source = `{ const ask = (${connectPage})(${JSON.stringify(start)})
@@ -125,7 +126,9 @@ export async function makeWindow(
     'desktop:reload': () => void (own.development && window.load(address)),
   }
 
-  function answer(channel: string, args: unknown[]) {
+  /** The page runs before its window is made, and may ask at once. */
+  async function answer(channel: string, args: unknown[]) {
+    await handedOver
     return wishes[channel] ? wishes[channel](...args) : own.answer(channel, window, args)
   }
 
