@@ -65,7 +65,8 @@ test('each day has its file, and files two weeks away are removed', () => {
 
   rmSync(log.root(), { recursive: true })
   log.info('after a clean-up')
-  expect(readdirSync(log.root())).toEqual(['log_20260315.log'])
+  log.appInfo('../out', 'Label')
+  expect(readdirSync(log.root()).sort()).toEqual(['.._out_20260315.log', 'log_20260315.log'])
 })
 
 test('the lines of a time range are collected with their further lines', async () => {

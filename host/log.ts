@@ -1,6 +1,7 @@
 /** The host's daily log, and a daily log for each app that names itself. Files older than 14 days are removed. */
 import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, rmSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
+import { safeFileName } from '../contract/file-name'
 import type { LogRequests } from '../contract/request'
 import { collect, dayOfLog, fullLogData, jsonStringifyLogData, logLine } from '../service/log'
 import type { CollectOption, LogLevel } from '../service/log'
@@ -22,7 +23,7 @@ export const log = {
   jsonStringifyLogData,
 }
 
-const pathOfToday = (name: string) => join(log.root(), `${name}_${TimeUtil.dateString()}.log`)
+const pathOfToday = (name: string) => join(log.root(), `${safeFileName(name)}_${TimeUtil.dateString()}.log`)
 
 const openLogs = new Map<string, { path: string; handle: number }>()
 
