@@ -2,7 +2,8 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { pageWindows, type OpenOption, type WindowData, type WindowName } from '../contract/window'
-import type { Bounds, Point, Size } from '../shell/types'
+import type { Size } from '../shell/types'
+import { middleOf } from '../shell/window'
 import { desktop } from './desktop'
 import { appEnv } from './env'
 import { broadcast, callPage } from './event'
@@ -21,11 +22,6 @@ export async function openPageWindow(name: string, option: OpenOption = {}) {
   openings.set(name, opening)
   return opening
 }
-
-const middleOf = (outer: Bounds, { width, height }: Size): Point => ({
-  x: Math.round(outer.x + (outer.width - width) / 2),
-  y: Math.round(outer.y + (outer.height - height) / 2),
-})
 
 async function openOrShow(name: WindowName, { singleton = true, parent, ...data }: OpenOption) {
   const about = pageWindows[name]
@@ -62,6 +58,7 @@ async function openOrShow(name: WindowName, { singleton = true, parent, ...data 
   })
   const entry = { name, window, data }
   runtime.windows.push(entry)
+  // Whoever opens a room names those who hear what happens there.
   const pages = [free.broadcastPages ?? []].flat()
   window.on('message', (channel, event) => {
     if (channel === 'MonitorEvent' && pages.length) broadcast(channel, event, { pages })

@@ -288,11 +288,11 @@ const runFirst = (source: string, worldName?: string): [string, object] => [
   { source, worldName },
 ]
 
-/** Where a window of this size stands in the middle of the first display. */
-export function centred({ width, height }: Size, displays: Display[]): Point {
-  const { workArea } = displays[0]!
-  return {
-    x: Math.round(workArea.x + (workArea.width - width) / 2),
-    y: Math.round(workArea.y + (workArea.height - height) / 2),
-  }
-}
+/** Where a window of this size stands in the middle of another one, or of a display. */
+export const middleOf = (outer: Bounds, { width, height }: Size): Point => ({
+  x: Math.round(outer.x + (outer.width - width) / 2),
+  y: Math.round(outer.y + (outer.height - height) / 2),
+})
+
+/** In the middle of the first display. */
+export const centred = (size: Size, displays: Display[]) => middleOf(displays[0]!.workArea, size)
