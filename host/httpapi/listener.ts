@@ -130,10 +130,15 @@ function isToken(offered: string, token: string) {
   return timingSafeEqual(digest(offered, 'latin1'), digest(token, 'utf8'))
 }
 
+const refusals: Record<number, string> = {
+  413: 'JSON can have 100 kB at most. Upload larger files to /api/upload, as multipart/form-data',
+  500: 'Internal error',
+}
+
 /** What express itself could not read: a body that is too large or no JSON. */
 const refuseRequest: ErrorRequestHandler = (error, _request, response, _next) => {
   const status = error.status >= 400 && error.status < 500 ? error.status : 500
-  sendReply(response, status, { code: -1, msg: status === 500 ? 'Internal error' : error.message })
+  sendReply(response, status, { code: -1, msg: refusals[status] ?? error.message })
 }
 
 async function attempt(work: () => Promise<void>) {
