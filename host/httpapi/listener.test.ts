@@ -51,6 +51,13 @@ test('the first start chooses port and token, and only the user can read where t
   expect(logged).not.toContain(config.get('httpServerToken'))
 })
 
+test('a port and a token that nobody can use are replaced', async () => {
+  config.set('httpServerPort', 'eighty')
+  config.set('httpServerToken', { a: 1 })
+  await httpApi.start()
+  expect(config.all()).toMatchObject({ httpServerPort: httpApi.status().port, httpServerToken: expect.any(String) })
+})
+
 test('every request is answered as it deserves, without a stack trace', async () => {
   await httpApi.start()
   const token = config.get('httpServerToken')

@@ -1,6 +1,7 @@
 /** What the HTTP API keeps between runs, and the file through which the command-line tool finds it. */
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { textOf } from '../../contract/data'
 import { config } from '../config'
 import { writePrivateFile } from '../document'
 import { appEnv } from '../env'
@@ -15,10 +16,14 @@ export function readLanEnabled(): boolean {
   return lanEnabled
 }
 
-export const readPort = (): number => config.get('httpServerPort', 0)
+/** 0 takes a free one, as does what is no port. */
+export function readPort(): number {
+  const port = Number(config.get('httpServerPort', 0))
+  return Number.isInteger(port) && port > 0 && port < 65_536 ? port : 0
+}
 
 export function ensureApiToken(): string {
-  const stored = config.get('httpServerToken', '')
+  const stored = textOf(config.get('httpServerToken', ''))
   if (stored) return stored
   const token = `${randomUUID()}${randomUUID()}`.replaceAll('-', '')
   config.set('httpServerToken', token)
