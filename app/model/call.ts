@@ -112,8 +112,10 @@ export async function soundAsrCall(
   const known = cache && (await $mapi.file.cacheGet(key))
   if (known) return { type: 'success', ...noTimes, records: known }
   const servers = useServerStore()
-  const server = servers.getByKey(soundAsr.serverKey)
-  if (!server) throw new Fault(`SoundAsr server not found: ${soundAsr.serverKey}`)
+  const { serverName: name, serverVersion: version } = soundAsr
+  const serverKey = soundAsr.serverKey || servers.generateServerKey({ name, version })
+  const server = servers.getByKey(serverKey)
+  if (!server) throw new Fault(`SoundAsr server not found: ${serverKey}`)
   const id = servers.generateTaskId(biz, bizId)
   const input = { id, result, param: soundAsr.param, audio }
   const answer = await servers.call(await servers.serverInfo(server), 'asr', input)

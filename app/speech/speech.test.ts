@@ -83,8 +83,7 @@ test('another voice speaks in a video when it was spoken before, with texts that
 })
 
 test('a video is cut by its sentences, of which the last stays as exactly in its place as the first', async () => {
-  const soundAsr = { serverKey: 'studio|1.0.0', param: {} }
-  const { record } = await make('VideoQuickCut', { video: clip('beats.mp4'), soundAsr })
+  const { record } = await make('VideoQuickCut', { video: clip('beats.mp4'), soundAsr: studio })
   const { records } = record.jobResult.Confirm
   expect(records).toHaveLength(10)
   // Each with 110 ms behind it.
