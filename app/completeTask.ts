@@ -45,8 +45,9 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
     modelConfig.videoTemplateUrl ||= (await VideoTemplateService.list())[0]?.video
 
   for (const [field, functionName] of Object.entries(functions)) {
-    if (!(field in modelConfig) || modelConfig[field]?.serverName) continue
-    const server = await findServer(functionName)
+    if (!(field in modelConfig)) continue
+    const { serverName, serverKey, ttsServerKey, cloneServerKey } = modelConfig[field] ?? {}
+    const server = serverName ? {} : await findServer(functionName, serverKey ?? ttsServerKey ?? cloneServerKey)
     const type = field === 'soundGenerate' ? 'SoundTts' : field[0].toUpperCase() + field.slice(1)
     modelConfig[field] = { type, param: {}, ...server, ...modelConfig[field] }
   }
