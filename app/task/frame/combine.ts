@@ -3,13 +3,12 @@
  * page could, and whether or not its window is seen.
  */
 import { Fault } from '../../../contract/fault'
-import { createPlaces } from '../../lib/places'
 import { evenSize, listedFile } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
 import { combineArguments, frameAt, rate } from './arguments'
 import type { Size } from '../../lib/rectangle'
-import type { FrameClip, PictureClip, VideoClip } from './clip'
+import type { Draw, FrameClip, PictureClip, VideoClip } from './clip'
 
 interface Combinator {
   size: Size
@@ -26,7 +25,7 @@ export const createCombinator = ({ width, height }: Size, clips: FrameClip[]): C
 const drawn = 0.05
 
 /** Encoding and saving a picture takes a hundred times as long as drawing it. */
-const picturesAtOnce = createPlaces(4)
+const picturesAtOnce = 4
 
 /** Answers the path of a new temp file. */
 export async function zentroWriteStream({ size, clips }: Combinator, watch: Watch): Promise<string> {
@@ -42,9 +41,13 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
     const { graph, tail, duration } = combineArguments(size, clips, film)
     const inputs: string[][] = []
     const drawing = { signal: watch.signal, onProgress: (part: number) => watch.onProgress?.(part * drawn) }
-    for (const clip of clips)
+    for (const clip of clips) {
       if ('video' in clip) inputs.push(['-i', clip.video])
-      else inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(clip, size, duration, save, drawing)])
+      else {
+        const seen = { ...clip, pictures: clip.pictures.filter(({ start }) => start < duration * 1e6) }
+        inputs.push(['-f', 'concat', '-safe', '0', '-i', await savePictures(seen, size, save, drawing)])
+      }
+    }
     // Many zooms are too long for a command line.
     const args = [...inputs.flat(), '-filter_complex_script', await save('txt', graph), ...tail]
     const onProgress = (part: number) => watch.onProgress?.(drawn + part * (1 - drawn))
@@ -60,37 +63,32 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
 type Save = (extension: string, content: string | ArrayBuffer) => Promise<string>
 
 /** Answers a file that lists the pictures with their times, as ffmpeg reads it. */
-async function savePictures(
-  clip: PictureClip,
-  size: Size,
-  duration: number,
-  save: Save,
-  { signal, onProgress }: Watch,
-) {
-  const { width, height } = clip.place ?? size
+async function savePictures({ pictures, place }: PictureClip, size: Size, save: Save, { signal, onProgress }: Watch) {
+  const { width, height } = place ?? size
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d')!
-  const pictures = clip.pictures.filter(({ start }) => start < duration * 1e6)
   const draws = [...new Set(pictures.map(({ draw }) => draw))]
-  let count = 0
-  const files = await Promise.all(
-    draws.map(draw =>
-      picturesAtOnce(async () => {
-        context.reset()
-        draw?.(context)
-        const file = await save('png', await (await canvas.convertToBlob()).arrayBuffer())
-        onProgress?.(++count / draws.length)
-        return file
-      }, signal),
-    ),
-  )
+  const files = new Map<Draw | undefined, string>()
+  const left = draws.values()
+  const work = Array.from({ length: picturesAtOnce }, async () => {
+    for (const draw of left) {
+      signal?.throwIfAborted()
+      context.reset()
+      draw?.(context)
+      files.set(draw, await save('png', await (await canvas.convertToBlob()).arrayBuffer()))
+      onProgress?.(files.size / draws.length)
+    }
+  })
+  // None may still be saved when the others are removed.
+  await Promise.allSettled(work)
+  await Promise.all(work)
   const list = ['ffconcat version 1.0']
   for (const [index, { start, draw }] of pictures.entries()) {
     const next = pictures[index + 1]
     const frames = next ? frameAt(next.start) - frameAt(start) : 1
     if (!frames) continue
     // Without the last option a "%" in the path is no character of its own.
-    list.push(listedFile(files[draws.indexOf(draw)]), `duration ${(frames / rate).toFixed(6)}`)
+    list.push(listedFile(files.get(draw)!), `duration ${(frames / rate).toFixed(6)}`)
     list.push(`option framerate ${rate}`, 'option pattern_type none')
   }
   return save('txt', list.join('\n'))
