@@ -31,10 +31,11 @@ export const scaleTo = ({ width, height }: Pick<VideoProbe, 'width' | 'height'>)
 
 /**
  * Ends the filters of a picture that is encoded for players: its frames come at a steady rate, which recordings of
- * screens and browsers don't have, its pixels are square, and its colours what players expect.
+ * screens and browsers don't have, its pixels are square, and its colours what players expect. The last frame is shown
+ * even if it was for less than one of the new ones: it may be the only one.
  */
 export const evenPicture = (media: MediaStreams, wanted: Omit<VideoProbe, 'duration'> = videoFacts(media)) => [
-  `fps=${wanted.fps}:start_time=0`,
+  `fps=${wanted.fps}:start_time=0:eof_action=pass`,
   ...toBt709(media, scaleTo(wanted)),
   'setsar=1',
 ]

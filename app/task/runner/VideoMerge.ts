@@ -61,17 +61,19 @@ function joined(medias: MediaStreams[]) {
 
 /** Only the pictures overlap: the sounds follow one another in full. */
 function blended(medias: MediaStreams[], effect: string, seconds: number) {
-  const lengths = medias.map(media => videoFacts(media).duration)
+  const { fps } = videoFacts(medias[0])
+  const frames = medias.map(media => Math.max(1, Math.round(videoFacts(media).duration * fps)))
+  const lengths = frames.map(count => count / fps)
   // A transition waits for ever for pictures that end earlier than the video.
-  const whole = lengths.map(
-    (length, index) => `[v${index}]tpad=stop=-1:stop_mode=clone,trim=duration=${length}[w${index}]`,
+  const whole = frames.map(
+    (count, index) => `[v${index}]tpad=stop=-1:stop_mode=clone,trim=end_frame=${count}[w${index}]`,
   )
   let [length] = lengths
   let shown = 'w0'
   const links = lengths.slice(1).map((added, index) => {
     const next = index + 2 === medias.length ? 'v' : `out${index}`
     // Where no frame falls into it, a transition never begins, nor does what follows it.
-    const span = Math.max(Math.min(seconds, length, added), 1 / videoFacts(medias[0]).fps)
+    const span = Math.max(Math.min(seconds, length, added), 1 / fps)
     const offset = length - span
     const link = `[${shown}][w${index + 1}]xfade=transition=${effect}:duration=${span}:offset=${offset}[${next}]`
     length = offset + added

@@ -34,14 +34,16 @@ export const videoMergeImage = defineRunner<Ask, Job>({
   outputs: { video: 'url' },
 })
 
-async function videoMergeImageExecute({ video, image, position, duration, ...ask }: Ask, watch: Watch) {
+async function videoMergeImageExecute({ video, image, position, ...ask }: Ask, watch: Watch) {
   const media = await probeMedia(video)
   const source = videoFacts(media)
+  const frames = Math.max(1, Math.round(ask.duration * source.fps))
+  const duration = frames / source.fps
   const size = `${evenSize(source.width)}:${evenSize(source.height)}`
   const fitted = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:(ow-iw)/2:(oh-ih)/2`
   // The large photo is read and scaled once, not for every frame.
-  const shown = `${fitted},loop=-1:1,trim=duration=${duration}`
-  const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, duration * source.fps)] : []
+  const shown = `${fitted},loop=-1:1,trim=end_frame=${frames}`
+  const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, frames)] : []
   const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
   const graph = [
     `[0:V:0]${evenPicture(media).join(',')},format=yuv420p[v0]`,
