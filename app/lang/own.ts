@@ -23,6 +23,7 @@ export const ownTexts = {
   'empty.noAvatarVideo': ['No digital human videos yet', '还没有数字人视频'],
   'error.ffmpegKilled': ['FFmpeg was ended before it had finished, perhaps because memory ran out. Please try again', 'FFmpeg 未完成就被终止，可能是内存不足，请重试'],
   'error.fileNotAllowed': ['{path} cannot be read or written: the right to do so is missing. Please choose another place', '无法读写 {path}：没有权限，请选择其他位置'],
+  'error.frameTooLarge': ['A video can be no more than 16384 pixels wide or high', '视频的宽度和高度不能超过 16384 像素'],
   'error.incompleteVideo': ['Only the first part of this video is there. Please copy or download the file again', '此视频文件不完整，只有开头部分，请重新复制或下载'],
   'error.interrupted': ['The work was interrupted. Please try again', '处理被中断，请重试'],
   'error.modelBusy': ['The model is busy. Please try again when its tasks have ended', '模型正忙，请在其任务结束后重试'],

@@ -3,6 +3,7 @@
  * page could, and whether or not its window is seen.
  */
 import { Fault } from '../../../contract/fault'
+import { translate } from '../../lang'
 import { evenSize, listedFile } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
 import { makeFile, type Watch } from '../ffmpeg/run'
@@ -16,10 +17,11 @@ interface Combinator {
   clips: FrameClip[]
 }
 
-export const createCombinator = ({ width, height }: Size, clips: FrameClip[]): Combinator => ({
-  size: { width: evenSize(width), height: evenSize(height) },
-  clips,
-})
+export function createCombinator({ width, height }: Size, clips: FrameClip[]): Combinator {
+  // The encoder takes no more, nor does a canvas.
+  if (Math.max(width, height) > 16384) throw new Fault(translate('error.frameTooLarge'))
+  return { size: { width: evenSize(width), height: evenSize(height) }, clips }
+}
 
 /** How much of the work it is to draw the pictures, of which a long film has thousands. */
 const drawn = 0.05
