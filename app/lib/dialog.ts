@@ -19,6 +19,9 @@ const shorten = (text: string) => (text.length > 500 ? `${text.slice(0, 500)}…
 /** The waiting messages that are still shown, newest last. All callers of the page share them. */
 const loadings: { text: Ref<string>; close: () => void }[] = []
 
+/** The failures of this moment. */
+const told = new Set<string>()
+
 /** Ends only when the user agrees: whoever waits for a dialog that is cancelled goes no further, and nothing fails. */
 const agreed = <T>(answer: Promise<unknown>) =>
   new Promise<T>(go => answer.then(go as (value: unknown) => void, () => {}))
@@ -39,11 +42,14 @@ const tell = async (content: string, title?: string) => agreed<void>(ask(content
 export const Dialog = {
   tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset, duration: readingTime(message) }),
 
-  /** Takes a failure as it was thrown, too. */
+  /** Takes a failure as it was thrown, too. What two tell in the same moment is shown once. */
   tipError(error: unknown) {
     const whole = shownError(faultText(error))
     console.error('[Dialog.tipError]', whole)
     const message = shorten(whole)
+    if (told.has(message)) return
+    told.add(message)
+    setTimeout(() => told.delete(message), 300)
     ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
   },
 

@@ -149,18 +149,24 @@ export const useModelStore = defineStore('model', () => {
     if (provider && user.data.qirnu) provider.data.apiKey = textOf(user.data.qirnu.apiKey)
   }
 
+  /** The user can do something about it, whoever has asked. */
+  function refuse(msg: string) {
+    Dialog.tipError(msg)
+    return { msg }
+  }
+
   async function resolveModel(
     id: string,
     modelId: string,
   ): Promise<{ provider?: ModelProvider; model?: ProviderModel; msg?: string }> {
     if (!isReady) await loaded
     refreshBuildIn()
-    if (!id || !modelId) return { msg: translate('hint.selectModel') }
+    if (!id || !modelId) return refuse(translate('hint.selectModel'))
     const provider = find(id)
     if (!provider) return { msg: 'provider not found' }
     if (id === buildIn && !provider.apiUrl) {
       openRecharge()
-      return { msg: translate('error.energyInsufficient') }
+      return refuse(translate('error.energyInsufficient'))
     }
     const model = findModel(provider, modelId)
     return model ? { provider, model } : { msg: 'model not found' }
