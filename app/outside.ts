@@ -23,7 +23,8 @@ export function answerOutsidePrograms(restored: Promise<void>) {
     // Who wants a model server keeps the order of the calls, behind the tasks of before.
     return useTaskStore().get(biz)?.needs ? inTurn('server', () => restored.then(submit)) : submit()
   })
-  answerHost('httpserver:continueTask', continueTask)
+  // Of two answers at once the second finds that the task no longer waits.
+  answerHost('httpserver:continueTask', answer => inTurn(`task ${answer.taskId}`, () => continueTask(answer)))
   answerHost('httpserver:serverReload', async () => {
     await useServerStore().reloadRecords()
     return { ok: true }

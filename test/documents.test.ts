@@ -139,7 +139,8 @@ test('every command does what the document says, and its end tells how it went',
   const cut = await application.post('tools/submit', { biz: 'VideoQuickCut', modelConfig })
   const { step, data } = await application.post('server/query', cut)
   expect(data.records).toContainEqual({ ...records[0], include: true })
-  expect(await application.post('tools/continue', { ...cut, stage: step, data })).toEqual(cut)
+  const twice = [1, 2].map(() => application.post('tools/continue', { ...cut, stage: step, data }))
+  expect(await Promise.all(twice)).toEqual(expect.arrayContaining([cut, undefined]))
 
   const commandsOf = (document: string) => [...document.matchAll(/^velmora .*/gm)].map(([command]) => command)
   const withoutTexts = (command: string) => command.replace(/("text"|"prompt"):"[^"]*"/, '$1')
