@@ -34,10 +34,14 @@ test('a program that names no model gets the first that can do the work', async 
   expect(await serverFor({ ttsServerKey: 'other|1' })).toBe('other')
   expect(await serverFor({ type: 'SoundClone' })).toBe('cloner')
 
+  const param = { speed: 2 }
   const voiceFor = async (soundGenerate: object) =>
-    (await completeTask({ biz: 'LongTextTts', modelConfig: { soundGenerate } } as unknown as TaskRecord)).modelConfig
+    (await completeTask({ biz: 'LongTextTts', modelConfig: { soundGenerate }, param } as unknown as TaskRecord))
+      .modelConfig
   expect(await voiceFor({ ttsServerKey: 'other|1' })).toMatchObject({ soundGenerate: { serverName: 'other' } })
-  expect(await voiceFor({ serverName: 'other' })).toMatchObject({ soundGenerate: { type: 'SoundTts' } })
+  expect(await voiceFor({ serverName: 'other' })).toMatchObject({
+    soundGenerate: { type: 'SoundTts', ttsParam: param },
+  })
 })
 
 test('a program that gives a setting which the form would not take reads why', async () => {

@@ -29,7 +29,12 @@ const functions: Record<string, string> = {
 }
 
 /** Settings get what they have in the tool's form; the first model that can do the work does it. */
-export async function completeTask({ biz, modelConfig: given, serverName }: TaskRecord): Promise<TaskUpdates> {
+export async function completeTask({
+  biz,
+  modelConfig: given,
+  serverName,
+  param: rowParam,
+}: TaskRecord): Promise<TaskUpdates> {
   // Not every format can hold what the usual one holds.
   const codecs = biz === 'MediaFormatConvert' && mediaFormatOptions.find(({ format }) => format === given.targetFormat)
   const usual = functionCallRegistry
@@ -39,17 +44,21 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
   checkParams(biz, modelConfig)
   // It may be a number that is to be said.
   for (const field of ['text', 'prompt']) if (field in modelConfig) modelConfig[field] = textOf(modelConfig[field])
-  if (biz === 'SoundGenerate') modelConfig.type ??= 'SoundTts'
+  if (biz === 'SoundGenerate') Object.assign(modelConfig, { ...speech(modelConfig.type, rowParam), ...modelConfig })
   if (biz === 'VideoGenFlow') modelConfig.soundGenerate ??= {}
   if (['VideoGen', 'VideoGenFlow'].includes(biz))
     modelConfig.videoTemplateUrl ||= (await VideoTemplateService.list())[0]?.video
 
+  // Models that make the last thing of a task read their parameters from its row.
+  const param = Object.hasOwn(ownFunctions, biz) ? {} : rowParam
   for (const [field, functionName] of Object.entries(functions)) {
     if (!(field in modelConfig)) continue
-    const { serverName, serverKey, ttsServerKey, cloneServerKey } = modelConfig[field] ?? {}
-    const server = serverName ? {} : await findServer(functionName, serverKey ?? ttsServerKey ?? cloneServerKey)
-    const type = field === 'soundGenerate' ? 'SoundTts' : field[0].toUpperCase() + field.slice(1)
-    modelConfig[field] = { type, param: {}, ...server, ...modelConfig[field] }
+    const { type, serverName, serverKey, ttsServerKey, cloneServerKey } = modelConfig[field] ?? {}
+    const key = serverKey ?? ttsServerKey ?? cloneServerKey
+    const server = serverName ? {} : await findServer(type === 'SoundClone' ? 'soundClone' : functionName, key)
+    const model =
+      field === 'soundGenerate' ? speech(type, param) : { type: field[0].toUpperCase() + field.slice(1), param }
+    modelConfig[field] = { ...model, ...server, ...modelConfig[field] }
   }
   if (serverName || !Object.hasOwn(ownFunctions, biz)) return { modelConfig }
   const { type, ttsServerKey, cloneServerKey } = modelConfig
@@ -57,6 +66,12 @@ export async function completeTask({ biz, modelConfig: given, serverName }: Task
   const { serverName: name, serverTitle, serverVersion } = await findServer(functionName, key)
   return { modelConfig, serverName: name, serverTitle, serverVersion }
 }
+
+/** Each of the two ways to speak has a field of its own for the model's parameters. */
+const speech = (type = 'SoundTts', param: object) => ({
+  type,
+  [type === 'SoundClone' ? 'cloneParam' : 'ttsParam']: param,
+})
 
 const paramsOf = (biz: string) => findTool(biz)?.params ?? {}
 
