@@ -18,21 +18,23 @@ export const translate = (key: TextKey, params?: TextParams) => translateText(ke
 /** For a key known only at run time, and for a literal text, which comes back with its placeholders filled. */
 export const translateText = (text: string, params?: TextParams) => findText(tables, language.value, text, params)
 
-/** Texts with values in them, the longest first, since a short one may also fit. */
-const stored = Object.keys(workflowTexts)
-  .filter(text => text.includes('{'))
-  .sort((a, b) => b.length - a.length)
-  .map(key => {
-    const plain = key.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-    return { key, pattern: new RegExp(`^${plain.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
-  })
+/** Failures are stored as the user read them, in the language of that time; those of the host are in its own. */
+const failures = Object.entries({ ...sharedTexts, ...pageTexts, ...ownTexts })
+  .filter(([key]) => key.startsWith('error.'))
+  .flatMap(([key, texts]) => texts.map(text => ({ text, key })))
 
-/** Failures are stored as the user read them, in the language of that time. */
-const failures = new Map(
-  Object.entries({ ...sharedTexts, ...pageTexts, ...ownTexts })
-    .filter(([key]) => key.startsWith('error.'))
-    .flatMap(([key, texts]) => texts.map(text => [text, key])),
-)
+const stored = [...Object.keys(workflowTexts).map(text => ({ text, key: text })), ...failures]
+const hasValues = ({ text }: { text: string }) => text.includes('{')
+const plain = new Map(stored.filter(one => !hasValues(one)).map(({ text, key }) => [text, key]))
+
+/** The longest first, since a short one may also fit. */
+const patterns = stored
+  .filter(hasValues)
+  .sort((a, b) => b.text.length - a.text.length)
+  .map(({ text, key }) => {
+    const escaped = text.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
+    return { key, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
+  })
 
 /**
  * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored failure, in the page's
@@ -41,7 +43,7 @@ const failures = new Map(
 export function translateStored(text: string): string {
   const [first, ...more] = text.split(/(, ?)(?=节点 )/)
   if (more.length) return [first, ...more].map(translateStored).join('')
-  for (const { key, pattern } of stored) {
+  for (const { key, pattern } of patterns) {
     const values = pattern.exec(text)?.groups
     if (!values) continue
     return translateText(
@@ -49,7 +51,7 @@ export function translateStored(text: string): string {
       Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateStored(value)])),
     )
   }
-  return translateText(failures.get(text) ?? text)
+  return translateText(plain.get(text) ?? text)
 }
 
 /** For what is written in two languages, but is no text of the catalogue. */

@@ -12,7 +12,7 @@ import type { ServerLink, ServerOperations } from './module'
 
 interface SpeechProvider {
   extension: string
-  noKey: 'speech.volcengineNoKey' | 'speech.aliyunNoKey'
+  noKey: 'error.volcengineNoKey' | 'error.aliyunNoKey'
   /** Answers the sound's bytes. */
   speak(config: ApiVoiceConfig, text: string, param: Record<string, any>): Promise<Buffer>
 }
@@ -23,7 +23,7 @@ const signal = () => AbortSignal.timeout(patience)
 
 const volcengine: SpeechProvider = {
   extension: 'mp3',
-  noKey: 'speech.volcengineNoKey',
+  noKey: 'error.volcengineNoKey',
   async speak({ apiKey, resourceId, defaultVoice }, text, { speaker, speed }) {
     const host = process.env.VELMORA_VOLCENGINE_URL || 'https://openspeech.bytedance.com'
     const response = await send(`${host}/api/v3/tts/unidirectional`, {
@@ -47,7 +47,7 @@ const volcengine: SpeechProvider = {
     })
     const answer = await response.text()
     if (response.status >= 400 && !answer)
-      throw new Fault(mainTranslate('speech.volcengineNoAnswer', { status: response.status }))
+      throw new Fault(mainTranslate('error.volcengineNoAnswer', { status: response.status }))
     return parseVolcengineAudio(answer)
   },
 }
@@ -70,13 +70,13 @@ function parseVolcengineAudio(answer: string): Buffer {
   ]
   for (const read of readings) if (!chunks.length) read().forEach(take)
   if (!chunks.length)
-    throw new Fault(mainTranslate('speech.volcengineFailed', { reason: error || answer.slice(0, 300) }))
+    throw new Fault(mainTranslate('error.volcengineFailed', { reason: error || answer.slice(0, 300) }))
   return Buffer.concat(chunks.map(chunk => Buffer.from(chunk, 'base64')))
 }
 
 const aliyun: SpeechProvider = {
   extension: 'wav',
-  noKey: 'speech.aliyunNoKey',
+  noKey: 'error.aliyunNoKey',
   async speak({ apiKey, model, defaultVoice }, text, { speaker }) {
     const host = process.env.VELMORA_DASHSCOPE_URL || 'https://dashscope.aliyuncs.com'
     const authorization = { Authorization: `Bearer ${apiKey}` }
@@ -91,11 +91,11 @@ const aliyun: SpeechProvider = {
     const { audio } = recordOf(answer.output)
     if (response.status >= 400 || !audio) {
       const reason = textOf(answer.message || answer.code) || body.slice(0, 300)
-      throw new Fault(mainTranslate('speech.aliyunFailed', { reason }))
+      throw new Fault(mainTranslate('error.aliyunFailed', { reason }))
     }
     if (textOf(audio.url)) return download(audio.url, isSameOrigin(audio.url, host) ? authorization : {})
     if (textOf(audio.data)) return Buffer.from(audio.data, 'base64')
-    throw new Fault(mainTranslate('speech.aliyunNoSound'))
+    throw new Fault(mainTranslate('error.aliyunNoSound'))
   },
 }
 
@@ -113,10 +113,10 @@ const providers: Record<string, SpeechProvider> = { volcengine, aliyun }
 /** Answers the path of the sound. */
 export async function speak(config: ApiVoiceConfig, text: string, param?: Record<string, any>): Promise<string> {
   const { provider: id } = config
-  if (!Object.hasOwn(providers, id)) throw new Fault(mainTranslate('speech.unknownVendor', { id }))
+  if (!Object.hasOwn(providers, id)) throw new Fault(mainTranslate('error.speechVendorUnknown', { id }))
   const { extension, noKey, speak } = providers[id]
   if (!config.apiKey) throw new Fault(mainTranslate(noKey))
-  if (!text) throw new Fault(mainTranslate('speech.noText'))
+  if (!text) throw new Fault(mainTranslate('error.speechNoText'))
   const sound = await speak(config, text, recordOf(param))
   const path = await file.temp(extension)
   await writeFile(path, sound)
