@@ -85,10 +85,12 @@ export const useLiveStore = defineStore('live', () => {
   function noteAbsence() {
     liveStatus.value = readScene(null)
     isSilent.value = false
-    if (status.value === 'stopped' || status.value === 'error') return
-    const isBroken = server.value?.status === EnumServerStatus.ERROR
-    status.value = isBroken ? 'error' : 'stopped'
-    if (isBroken) statusMsg.value = translate('error.modelServiceNotRunning')
+    if (status.value === 'stopped') return
+    if (server.value?.status === EnumServerStatus.ERROR) {
+      status.value = 'error'
+      // A request that was cut off has said less.
+      statusMsg.value = translate('error.modelServiceNotRunning')
+    } else if (status.value !== 'error') status.value = 'stopped'
   }
 
   // The scene
