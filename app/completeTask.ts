@@ -82,8 +82,10 @@ function startsOf(biz: string) {
 /** A number may come as a text. */
 function checkParams(biz: string, modelConfig: Record<string, any>) {
   const params = paramsOf(biz)
-  for (const [name, { start }] of Object.entries(params))
-    if (typeof start === 'number' && modelConfig[name] !== '') modelConfig[name] = Number(modelConfig[name])
+  for (const [name, { start }] of Object.entries(params)) {
+    const given = modelConfig[name]
+    if (typeof start === 'number' && typeof given === 'string' && given.trim()) modelConfig[name] = Number(given)
+  }
   const complaint = complaintOf(params, modelConfig)
   if (complaint) throw new Fault(complaint)
 }
