@@ -5,8 +5,9 @@
 import type { Browser } from './browser'
 import type { Keeper } from './keeper'
 import type { NativeWindow } from './native'
+import { centred } from './place'
 import type { Size } from './types'
-import { centred, drawnScript } from './window'
+import { drawnScript } from './window'
 
 const parsed = `new Promise(done => document.body ? done() : addEventListener('DOMContentLoaded', done))`
 

@@ -7,13 +7,14 @@ import { makeEvents } from './events'
 import type { NativeWindow } from './native'
 import { runScript, type Keeper } from './keeper'
 import { drawEdge, heldBounds, type Hold, type Sides } from './page-edge'
-import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
+import { followPage } from './page-life'
 import { openLink } from './page-link'
 import { connectPage, type PageStart } from './page-start'
+import { centred } from './place'
 import { openWithSystem } from './system'
-import type { Bounds, DesktopOptions, DesktopWindow, Display, Point, Size, WindowEvents, WindowOptions } from './types'
+import type { Bounds, DesktopOptions, DesktopWindow, Size, WindowEvents, WindowOptions } from './types'
 
 /** What a window is made of, once the browser has created it. */
 export interface WindowParts {
@@ -31,9 +32,6 @@ export const frameOf = (window: DesktopWindow | null | undefined) => (window && 
 
 const longestDrawing = 1000
 const placingTime = 60
-/** A page that crashes so often, each time within a minute, would do so for ever. */
-const mostCrashes = 3
-const longLife = 60_000
 export const drawnScript = 'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))'
 
 const withoutHash = (address: string) => address.replace(/#.*/s, '')
@@ -50,8 +48,6 @@ export async function makeWindow(
   let visible = false
   /** The one address that the window may show. */
   let address = pageAddress(options.page)
-  /** Nothing counts as loaded before the wanted page has taken the place of the empty one. */
-  let arrived = false
   let fullScreen = false
   /** Where the window is to appear. While it is held back, the browser may be wrong about its place. */
   let placed: Partial<Bounds> = {}
@@ -60,27 +56,13 @@ export async function makeWindow(
   let handOver = () => {}
   const handedOver = new Promise<void>(resolve => (handOver = resolve))
 
-  page.on('Page.frameNavigated', ({ frame: { parentId, url, unreachableUrl } }) => {
-    if (parentId) return
-    arrived = url !== emptyPage && !unreachableUrl
-    if (unreachableUrl) void handedOver.then(() => emit('failed', `${unreachableUrl} could not be loaded`))
-  })
-  page.on('Page.loadEventFired', async () => {
-    if (!arrived) return
-    // Counts as a touch of the user: only after one does the browser ask whether to leave the page.
-    await runScript(page, 'globalThis.velmoraLink?.connected').catch(() => {})
-    await handedOver
-    emit('loaded')
-  })
-  /** How often the page has crashed without having lived for long, and when it was loaded last. */
-  let crashes = 0
-  let begun = Date.now()
-  page.on('Inspector.targetCrashed', () => {
-    own.log('Window.PageCrashed', address)
-    crashes = Date.now() - begun < longLife ? crashes + 1 : 1
-    begun = Date.now()
-    if (crashes >= mostCrashes) return emit('failed', `${address} crashes each time it is loaded`)
-    window.load(address).catch(error => own.log('Window.LoadError', faultText(error)))
+  followPage(page, {
+    loaded: () => void handedOver.then(() => emit('loaded')),
+    failed: reason => void handedOver.then(() => emit('failed', reason)),
+    crashed() {
+      own.log('Window.PageCrashed', address)
+      window.load(address).catch(error => own.log('Window.LoadError', faultText(error)))
+    },
   })
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
@@ -287,12 +269,3 @@ const runFirst = (source: string, worldName?: string): [string, object] => [
   'Page.addScriptToEvaluateOnNewDocument',
   { source, worldName },
 ]
-
-/** Where a window of this size stands in the middle of another one, or of a display. */
-export const middleOf = (outer: Bounds, { width, height }: Size): Point => ({
-  x: Math.round(outer.x + (outer.width - width) / 2),
-  y: Math.round(outer.y + (outer.height - height) / 2),
-})
-
-/** In the middle of the first display. */
-export const centred = (size: Size, displays: Display[]) => middleOf(displays[0]!.workArea, size)

@@ -74,18 +74,16 @@ test('a host that is killed takes the browser along, and starts again', async ()
 test('a page that crashes is loaded again, but not for ever', async () => {
   const application = await startApplication()
   const page = await application.page('index')
+  await page.waitForFunction('globalThis.$mapi')
   const ended = once(application.host, 'exit')
   const devTools = await page.context().newCDPSession(page)
-  await devTools.send('Inspector.enable')
-  const crash = async () => {
-    const crashed = new Promise(resolve => devTools.once('Inspector.targetCrashed', resolve))
+  await devTools.send('Page.enable')
+  for (let times = 0; times < 3; times++) {
+    const loaded = new Promise(resolve => devTools.once('Page.loadEventFired', resolve))
     devTools.send('Page.crash').catch(() => {})
-    await crashed
+    if (times < 2) await loaded
   }
-  const revived = () => new Promise(resolve => devTools.once('Inspector.targetReloadedAfterCrash', resolve))
-  for (let times = 0; times < 2; times++) await Promise.all([revived(), crash()])
-  await crash()
-  const message = (await application.page('toast')).getByText('index.html')
+  const message = (await application.page('toast')).getByText('crashes')
   await message.click().catch(() => {}) // the window may go first
   expect(await ended).toEqual([1, null])
 })
