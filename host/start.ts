@@ -90,7 +90,10 @@ async function startAll(launch: Launch) {
   void createMainWindow().catch(error => log.error('MainWindow.error', error))
   httpApi.start().then(
     () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
-    error => log.error('HttpServer auto-start failed', error),
+    error => {
+      log.error('HttpServer auto-start failed', error)
+      console.error(`Its HTTP API does not run: ${faultText(error)}`)
+    },
   )
   desktop
     .tray({
