@@ -76,12 +76,13 @@ export const workflowRun: TaskKind = {
   /** Writes how a run has ended when the run could not: the disk may be full, or the run has never begun. */
   async failFunc(id, msg) {
     const engine = runningWorkflowEngines.get(id)
-    if (engine?.run.endTime) {
+    if (!engine) {
+      const run = await WorkflowLogService.get(id)
+      if (run?.status === 'idle') await failRun(run, msg === 'UserCancel' ? cancelText : msg)
+    } else if (engine.run.endTime) {
       await persistRunState(engine.run)
       runningWorkflowEngines.delete(id)
     }
-    const run = !engine && (await WorkflowLogService.get(id))
-    if (run && run.status === 'idle') await failRun(run, msg === 'UserCancel' ? cancelText : msg)
   },
 
   requestCancelFunc: id => runningWorkflowEngines.get(id)?.cancel(),
