@@ -27,13 +27,17 @@ const stored = [...Object.keys(workflowTexts).map(text => ({ text, key: text }))
 const hasValues = ({ text }: { text: string }) => text.includes('{')
 const plain = new Map(stored.filter(one => !hasValues(one)).map(({ text, key }) => [text, key]))
 
-/** The longest first, since a short one may also fit. */
+/**
+ * The longest first, since a short one may also fit. Each is only tried where its longest words stand: a model may say
+ * a lot, and a pattern that begins with a value looks for its end everywhere.
+ */
 const patterns = stored
   .filter(hasValues)
   .sort((a, b) => b.text.length - a.text.length)
   .map(({ text, key }) => {
+    const words = text.split(/\{\w+\}/).reduce((longest, one) => (one.length > longest.length ? one : longest))
     const escaped = text.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-    return { key, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
+    return { key, words, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
   })
 
 /**
@@ -43,8 +47,8 @@ const patterns = stored
 export function translateStored(text: string): string {
   const [first, ...more] = text.split(/(, ?)(?=节点 )/)
   if (more.length) return [first, ...more].map(translateStored).join('')
-  for (const { key, pattern } of patterns) {
-    const values = pattern.exec(text)?.groups
+  for (const { key, words, pattern } of patterns) {
+    const values = text.includes(words) ? pattern.exec(text)?.groups : undefined
     if (!values) continue
     return translateText(
       key,
