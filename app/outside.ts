@@ -49,7 +49,7 @@ async function submitTask(biz: string, taskId: string) {
 
 const range = { startMs: 0, endMs: 1000 }
 const region = { ...range, x: 0, y: 0, width: 100, height: 100 }
-const sentence = { start: 0, end: 1000, text: '' }
+const sentence = { start: 0, end: 1000 }
 
 /** The lists that answers hold, with an entry as each must be. */
 const answers: Record<string, Record<string, object>> = {
@@ -57,8 +57,8 @@ const answers: Record<string, Record<string, object>> = {
   VideoSpeedPart: { times: range },
   VideoMark: { times: region },
   VideoZoom: { times: region },
-  VideoQuickCut: { records: sentence },
-  SoundReplace: { records: sentence },
+  VideoQuickCut: { records: { ...sentence, include: true } },
+  SoundReplace: { records: { ...sentence, text: '' } },
 }
 
 /** Refused, the task still waits: its client can answer better. */
