@@ -29,7 +29,8 @@ export const TestActions = {
   async callAction(name: string, param?: unknown) {
     const action = actions.get(name)
     if (!action) throw new Error(`[__test] action "${name}" 未注册`)
-    return action(param)
+    // Who has nothing to say may only have a null for that.
+    return action(param ?? undefined)
   },
   listActions: () => [...actions.keys()],
   navigateTo: async (path: string) => void (await goTo(path)),
