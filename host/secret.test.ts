@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { sessionBus } from '../shell/dbus'
 import { ownFolders } from '../test/folders'
 import { ask } from './channels'
@@ -41,6 +41,12 @@ test("the desktop's store keeps what opens them, and while it is locked nothing 
   expect(readdirSync(dataRoot)).toEqual(['secrets'])
   expect(readFileSync(join(dataRoot, 'secrets'), 'utf8')).toBe(before)
 
+  // The user does not see the question.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  store.prompt = () => void vi.advanceTimersByTime(60_000)
+  await expect(ask('secret:all', 'model')).rejects.toThrow('SecretsLocked')
+
   store.isLocked = false
   expect(await ask('secret:all', 'model')).toEqual({ a: 'first' })
 })
@@ -51,7 +57,13 @@ async function startSecretStore() {
   onTestFinished(() => void daemon.kill())
   process.env.DBUS_SESSION_BUS_ADDRESS = String(await once(daemon.stdout, 'data')).trim()
   const bus = await sessionBus()
-  const store = { isLocked: false, secret: '' }
+  const store = {
+    isLocked: false,
+    secret: '',
+    prompt(): void {
+      throw new Error('refused')
+    },
+  }
   const offer = (path: string, kind: string, methods: Record<string, [string, string]>, object: object) =>
     bus.offer(path, { name: `org.freedesktop.Secret.${kind}`, methods, properties: {} }, object)
 
@@ -84,16 +96,7 @@ async function startSecretStore() {
       GetSecret: (session: string) => [session, [], Buffer.from(store.secret), 'text/plain'],
     },
   )
-  offer(
-    '/prompt',
-    'Prompt',
-    { Prompt: ['s', ''] },
-    {
-      Prompt() {
-        throw new Error('refused')
-      },
-    },
-  )
+  offer('/prompt', 'Prompt', { Prompt: ['s', ''] }, { Prompt: () => store.prompt() })
   const name = { member: 'RequestName', signature: 'su', body: ['org.freedesktop.secrets', 0] }
   const own = { destination: 'org.freedesktop.DBus', path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus' }
   await bus.call({ ...own, ...name })

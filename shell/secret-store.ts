@@ -9,6 +9,8 @@ export interface SystemSecret {
 
 const attributes = ['a{ss}', [['application', 'velmora']]]
 const nowhere = '/'
+/** Milliseconds for the user to answer the store, whose question may lie unseen behind a window. */
+const patience = 60_000
 
 /** Null where there is no such store. While it is locked, reading and writing ask the user to open it. */
 export async function openSystemSecret(): Promise<SystemSecret | null> {
@@ -39,6 +41,7 @@ async function connect(): Promise<SystemSecret> {
   async function ask(prompt: string) {
     if (prompt === nowhere) return
     await new Promise<void>((resolve, reject) => {
+      setTimeout(reject, patience, new Error('The user has not answered')).unref()
       const completed = { path: prompt, interface: 'org.freedesktop.Secret.Prompt', member: 'Completed' }
       const settle = ([dismissed]: [boolean]) => (dismissed ? reject(new Error('The user has refused')) : resolve())
       bus
