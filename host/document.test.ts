@@ -19,7 +19,8 @@ test('a document is kept for its user alone, and a copy in the user-data folder 
 
   mkdirSync(join(userData, 'storage'))
   const preferred = join(userData, 'storage/live.json')
-  writeFileSync(preferred, '{"never":"read"}')
+  writeFileSync(preferred, '\uFEFF{"never":"read"}')
+  expect(openDocument('storage/live.json').get('never')).toBe('read')
   document.set('more', null)
   expect(JSON.parse(readFileSync(preferred, 'utf8'))).toEqual({ config: { rooms: [1] }, more: null })
   expect(readFileSync(file, 'utf8')).toBe(text)

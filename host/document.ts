@@ -38,7 +38,8 @@ export function openDocument(name: string) {
     content = {}
     if (!existsSync(file)) return content
     try {
-      content = JSON.parse(readFileSync(file, 'utf8')) || {}
+      // Some editors begin a file with a mark.
+      content = JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, '')) || {}
     } catch {
       unread = file
     }
