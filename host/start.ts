@@ -86,6 +86,7 @@ async function startAll(launch: Launch) {
 
   if (unreadable)
     return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
+  ;(await core()).endLostRuns()
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   void createMainWindow().catch(error => log.error('MainWindow.error', error))
   httpApi.start().then(

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { db } from '../db'
+import { endLostRuns } from '../workflow'
 import { post } from './client.fixture'
 
 const start = { type: 'Start' }
@@ -24,6 +25,13 @@ test('of several workflows of a name the newest runs', async () => {
   const { workflowLogId, workflowId } = await post('workflow/run-named', { name: 'twin' })
   expect(workflowId).toBe(String(newest))
   expect((await post('workflow/query', { workflowLogId })).logData).toEqual({ status: 'idle' })
+})
+
+test('a run that nobody has begun when the application ends does not stay open for ever', async () => {
+  const id = db.insert(`INSERT INTO workflow_log (status, data) VALUES ('idle', '{}')`)
+  endLostRuns()
+  const answer = await post('workflow/query', { workflowLogId: id })
+  expect(answer).toEqual({ status: 'error', statusMsg: '处理被中断，请重试', logData: {} })
 })
 
 test('a paused run is answered with its document, an unknown one as an error', async () => {
