@@ -116,6 +116,9 @@ interface NewNode {
 
 /** With all edges to and from it. */
 export function deleteNode({ nodes, edges }: Graph, nodeId: string) {
+  const properties = nodes.get(nodeId)?.properties
+  // Should it be brought back after the run, nobody would tell it that the run is over.
+  if (properties?.status === 'running') properties.status = 'idle'
   nodes.delete(nodeId)
   for (const { id, sourceNodeId, targetNodeId } of edges.values())
     if (nodeId === sourceNodeId || nodeId === targetNodeId) edges.delete(id)
