@@ -16,6 +16,8 @@ const flags = [
   '--disable-sync',
   '--disable-features=Translate,MediaRouter,OptimizationHints',
   '--no-pings',
+  // A damaged folder of the browser, or one from a newer browser, would open a handful of its own windows.
+  '--noerrdialogs',
   '--password-store=basic',
   // Pages read the user's media and work on while nobody sees them.
   '--allow-file-access-from-files',
