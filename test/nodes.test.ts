@@ -84,7 +84,11 @@ async function chooseModels() {
   const count = await page.getByRole('combobox', { name: 'Select Model' }).count()
   for (let place = 0; place < count; place++) await choose('Select Model', /Studio/, place)
 }
-const setUps: Record<string, () => unknown> = { Ffmpeg: () => choose('Command Template', 'Extract Audio') }
+const setUps: Record<string, () => unknown> = {
+  Ffmpeg: () => choose('Command Template', 'Extract Audio'),
+  // Between two steps of the field, which the browser would refuse.
+  VideoMergeAudio: () => page.getByRole('spinbutton', { name: 'Fade In' }).fill('77'),
+}
 
 /** For functions whose tools have no rows. */
 const usual = {
