@@ -18,12 +18,15 @@ export const translate = (key: TextKey, params?: TextParams) => translateText(ke
 /** For a key known only at run time, and for a literal text, which comes back with its placeholders filled. */
 export const translateText = (text: string, params?: TextParams) => findText(tables, language.value, text, params)
 
-/** Failures are stored as the user read them, in the language of that time; those of the host are in its own. */
-const failures = Object.entries({ ...sharedTexts, ...pageTexts, ...ownTexts })
-  .filter(([key]) => key.startsWith('error.'))
+/**
+ * Why a task has failed, or what it waits for, is stored as the user read it, in the language of that time; what the
+ * host tells is in its own.
+ */
+const reasons = Object.entries({ ...sharedTexts, ...pageTexts, ...ownTexts })
+  .filter(([key]) => /^(error\.|msg\.taskNotComplete)/.test(key))
   .flatMap(([key, texts]) => texts.map(text => ({ text, key })))
 
-const stored = [...Object.keys(workflowTexts).map(text => ({ text, key: text })), ...failures]
+const stored = [...Object.keys(workflowTexts).map(text => ({ text, key: text })), ...reasons]
 const hasValues = ({ text }: { text: string }) => text.includes('{')
 const plain = new Map(stored.filter(one => !hasValues(one)).map(({ text, key }) => [text, key]))
 
@@ -41,7 +44,7 @@ const patterns = stored
   })
 
 /**
- * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored failure, in the page's
+ * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored reason, in the page's
  * language.
  */
 export function translateStored(text: string): string {

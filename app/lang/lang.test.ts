@@ -61,6 +61,7 @@ test('a page starts in the stored language and changes at once; the host follows
   expect(page.translate('live.service')).toBe('直播控制台')
   await change
   expect(page.translateStored('Record not found')).toBe('未找到记录')
+  expect(page.translateStored('Task incomplete, manual confirmation required')).toBe('任务未完成，需要手动确认')
   expect(heard).toEqual(['zh-CN'])
   expect(page.listLanguages().find(entry => entry.active)?.label).toBe('简体中文')
 
