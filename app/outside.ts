@@ -32,19 +32,32 @@ export function answerOutsidePrograms(restored: Promise<void>) {
 }
 
 async function submitTask(biz: string, taskId: string) {
+  await complete(biz, taskId)
+  await useTaskStore().dispatch(biz, taskId)
+  return { taskId }
+}
+
+/** Whoever waits for a task that cannot begin reads why in its row. */
+async function complete(biz: string, taskId: number | string) {
   try {
-    // Its runs have a table and routes of their own.
-    if (biz === 'Workflow') throw new Fault('TaskBizNotFound')
+    // The runs of workflows have a table and routes of their own.
+    if (biz === 'Workflow' || !useTaskStore().get(biz)) throw new Fault('TaskBizNotFound')
     const task = await TaskService.get(taskId)
     const { completeTask } = await import('./completeTask')
     if (task) await TaskService.update(taskId, await completeTask(task))
-    await useTaskStore().dispatch(biz, taskId)
-    return { taskId }
   } catch (error) {
-    // Its client waits for the end.
     await TaskService.update(taskId, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
     throw error
   }
+}
+
+/**
+ * For tasks that were accepted while there was no window to take them, before they are in the queue again. Only those of
+ * outside programs begin with an empty `jobResult` and without an `endTime`.
+ */
+export async function completeLeftTasks() {
+  const sql = `SELECT id, biz FROM data_task WHERE status = 'queue' AND jobResult = '{}' AND endTime IS NULL`
+  for (const { id, biz } of await $mapi.db.select(sql)) await complete(biz, id).catch(() => {}) // its row tells
 }
 
 const range = { startMs: 0, endMs: 1000 }

@@ -2,7 +2,7 @@
 import { connectTestActions } from './lib/testActions'
 import { kinds } from './kinds'
 import { useLiveStore } from './live/store'
-import { answerOutsidePrograms } from './outside'
+import { answerOutsidePrograms, completeLeftTasks } from './outside'
 import { useModelStore } from './provider/store'
 import { router } from './router'
 import { fieldControls } from './server/fieldControls'
@@ -15,7 +15,8 @@ import { useWorkflowStore } from './workflow/store'
 
 Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
-const restored = startTasks(kinds, useServerStore())
+const { waitReady } = useServerStore()
+const restored = startTasks(kinds, { waitReady: () => waitReady().then(completeLeftTasks) })
 void restored.then(useWorkflowStore().restoreForTask)
 answerOutsidePrograms(restored)
 void welcome()
