@@ -91,6 +91,7 @@ const english = {
   同时保留: 'Keep both',
   源文件未配置: 'No file is given',
   目标文件未配置: 'No target is given',
+  目标文件需要完整路径: 'The target needs its full path, folders included',
   复制成功: 'Copied',
   '复制错误: {error}': 'The file could not be copied: {error}',
   移动成功: 'Moved',

@@ -129,6 +129,7 @@ test('files are copied and moved to free names, or in place of a file, never of 
 
   expect(await put('FileCopy', 'a.mp4', 'inner', true)).toEqual([`复制错误: ${place('inner')} 是文件夹`, {}])
   expect(await put('FileMove', 'gone', 'b')).toEqual([`移动错误: Rename.FileNotFound - ${place('gone')}`, {}])
+  expect(await run('FileMove', {}, { From: place('a.mp4'), To: 'b.mp4' })).toEqual(['目标文件需要完整路径', {}])
   const taken = 'FileAlreadyExists.mp4'
   expect(await put('FileCopy', taken, 'b')).toEqual([expect.stringContaining(taken), {}])
   expect(await put('FileCopy', '', '')).toEqual(['源文件未配置', {}])

@@ -13,6 +13,8 @@ export const putFile = (put: Put, texts: { done: string; failed: string }) =>
   runWork<TargetData>(async ({ data: { overwrite = false }, inputs: { From, To }, outputs }) => {
     if (!From) throw '源文件未配置'
     if (!To) throw '目标文件未配置'
+    // A name alone would lie in the application's folder, where nobody looks for it.
+    if (!/^([/\\]|[a-z]:[/\\])/i.test(To)) throw '目标文件需要完整路径'
     if (overwrite && (await $mapi.file.isDirectory(To))) throw new Error(`${To} 是文件夹`)
     outputs.Value = await toFreeName(To, target => put(From, target, { overwrite }))
   }, texts)
