@@ -52,7 +52,7 @@ export interface NodeProperties {
   runOutputs?: Record<string, any>
   /** `taskId`: the task that a node waits for. `Next`: the output that an IfElse node chose. */
   runData?: Record<string, any>
-  /** There only while the engine is at work. */
+  /** The engine's own. A saved workflow shows that of its newest run, run records leave it out. */
   runRuntime?: { variables: Variables }
 }
 

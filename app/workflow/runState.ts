@@ -13,7 +13,13 @@ export function overlayRunState(document: WorkflowDocument, run: WorkflowDocumen
     nodes: (document.nodes ?? []).map(node => {
       const { properties } = node
       const state = ran.get(node.id)
-      return state ? { ...node, properties: { ...properties, ...stateFor(properties, state) } } : node
+      if (!state) return node
+      // Who reads a saved workflow finds in it what each node could refer to.
+      const { runRuntime } = state
+      return {
+        ...node,
+        properties: { ...properties, ...stateFor(properties, state), ...(runRuntime && { runRuntime }) },
+      }
     }),
   })
 }

@@ -74,6 +74,7 @@ test('a run waits for the user at a task, and goes on by itself when the task ha
   expect(stateOf((await workflow()).data, 'ask')).toMatchObject({
     status: 'success',
     runData: { taskId: Number(taskId) },
+    runRuntime: { variables: {} },
   })
   expect(await TaskService.list('Asks', 2)).toHaveLength(1)
 })
