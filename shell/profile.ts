@@ -1,5 +1,6 @@
 /** The browser's data folder, set so that nothing of a browser shows in an application's windows. */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 
 const preferences: Record<string, object | boolean> = {
@@ -20,6 +21,19 @@ export function prepareProfile(folder: string, profile = 'Default', more: Record
     stored[name] = typeof value === 'object' ? { ...stored[name], ...value } : value
   mkdirSync(join(folder, profile), { recursive: true })
   writeFileSync(file, JSON.stringify(stored))
+}
+
+/**
+ * A crash leaves the browser's lock behind. When the computer has another name by now, as a container has each time, the
+ * browser asks the user whether another computer is at work there. Call it where nobody would answer.
+ */
+export function dropForeignLock(folder: string) {
+  const lock = join(folder, 'SingletonLock')
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
+  } catch {
+    // there is none
+  }
 }
 
 function read(file: string): Record<string, any> {
