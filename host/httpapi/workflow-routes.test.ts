@@ -56,9 +56,10 @@ test.each([
 test('only what tests have left is cleaned up, with its runs', async () => {
   await post('workflow/cleanup-test')
   const kept = [add('my _test_ 1'), add('Atest_1'), add('新建工作流')]
-  const removed = [add('_test_1767225600'), add('新建工作流', { nodes: [start] })]
+  const unnamed = ['新建工作流', 'New Workflow'].map(name => add(name, { nodes: [start] }))
+  const removed = [add('_test_1767225600'), ...unnamed]
   for (const id of [...kept, ...removed]) db.insert('INSERT INTO workflow_log (workflowId) VALUES (?)', [id])
-  expect(await post('workflow/cleanup-test')).toEqual({ deleted: 2 })
+  expect(await post('workflow/cleanup-test')).toEqual({ deleted: 3 })
   const left = db.select('SELECT workflowId FROM workflow_log WHERE workflowId >= ?', [kept[0]])
   expect(left.map(({ workflowId }) => workflowId)).toEqual(kept)
 })

@@ -91,8 +91,8 @@ workflowRoutes.post(
 workflowRoutes.post(
   '/cleanup-test',
   dataRoute(() => {
-    // The editor gives new workflows this name, too: those in which the user has drawn something stay.
-    const unnamed = db.select('SELECT id, data FROM workflow WHERE name = ?', ['新建工作流'])
+    // The editor gives new workflows these names, too: those in which the user has drawn something stay.
+    const unnamed = db.select('SELECT id, data FROM workflow WHERE name IN (?, ?)', ['新建工作流', 'New Workflow'])
     const empty = unnamed.filter(({ data }) => listOf(parseColumn(data).nodes).every(node => node?.type === 'Start'))
     const sent = db.select('SELECT id FROM workflow WHERE substr(name, 1, ?) = ?', [testName.length, testName])
     const ids = [...sent, ...empty].map(({ id }) => id)
