@@ -88,14 +88,17 @@ async function startAll(launch: Launch) {
     return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
   ;(await core()).endLostRuns()
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
-  void createMainWindow().catch(error => log.error('MainWindow.error', error))
-  httpApi.start().then(
-    () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
-    error => {
-      log.error('HttpServer auto-start failed', error)
-      console.error(`Its HTTP API does not run: ${faultText(error)}`)
-    },
-  )
+  // The window takes up what the API accepts.
+  const opened = createMainWindow().catch(error => log.error('MainWindow.error', error))
+  opened
+    .then(() => httpApi.start())
+    .then(
+      () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
+      error => {
+        log.error('HttpServer auto-start failed', error)
+        console.error(`Its HTTP API does not run: ${faultText(error)}`)
+      },
+    )
   desktop
     .tray({
       icon: join(appEnv.appRoot, 'resources', 'icon.png'),
