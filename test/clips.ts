@@ -33,6 +33,8 @@ const recipes: Record<string, string[] | string> = {
   ],
   'blue.png': ['-f', 'lavfi', '-i', 'color=blue:s=400x400', '-frames:v', '1'],
   'my%20dog.png': ['-i', 'blue.png', '-update', '1'],
+  // Pages of the web name their pictures as they like.
+  'gif in truth.png': ['-i', 'blue.png', '-f', 'gif'],
   'silent.mp4': [...picture('320x180'), ...h264],
   'sound only.mp4': sound(),
   'varying.mp4': [...picture('320x180'), ...sound(), '-vf', "select='not(mod(n,7))+lt(n,9)'", '-vsync', 'vfr', ...h264],

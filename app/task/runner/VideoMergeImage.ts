@@ -42,7 +42,8 @@ async function videoMergeImageExecute({ video, image, position, ...ask }: Ask, w
   const size = `${evenSize(source.width)}:${evenSize(source.height)}`
   const fitted = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:(ow-iw)/2:(oh-ih)/2`
   // The large photo is read and scaled once, not for every frame.
-  const shown = `${fitted},loop=-1:1,trim=end_frame=${frames}`
+  const steady = `loop=-1:1,settb=AVTB,setpts=N/${source.fps}/TB,fps=${source.fps}`
+  const shown = `${fitted},${steady},trim=end_frame=${frames}`
   const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, frames)] : []
   const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
   const graph = [
@@ -55,7 +56,7 @@ async function videoMergeImageExecute({ video, image, position, ...ask }: Ask, w
   ]
   // "my%20dog.jpg" would be taken for the name of many pictures.
   const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
-  const picture = [...oneFile, '-framerate', String(source.fps), '-i', image]
+  const picture = [...oneFile, '-i', image]
   const made = ['-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...noChapters, ...playable]
   return makeFile('mp4', ['-i', video, ...picture, ...made], { ...watch, duration: source.duration + duration })
 }
