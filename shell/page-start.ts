@@ -25,8 +25,12 @@ export function connectPage(start: PageStart | null): Ask | null {
   if (!start || window !== window.top || location.protocol !== 'file:') return null
   const socket = new WebSocket(start.address)
   const connected = new Promise<void>(resolve => (socket.onopen = () => resolve()))
-  // The browser may lose its connections. Whatever the page waits for would never come.
-  socket.onclose = () => location.reload()
+  // The browser may lose its connections. Whatever the page waits for would never come. Until they are back, the
+  // browser may lose the reload, too.
+  socket.onclose = () => {
+    location.reload()
+    setInterval(() => location.reload(), 5000)
+  }
   const say = (saying: Saying) => {
     const text = JSON.stringify(saying)
     void connected.then(() => socket.send(text))
