@@ -32,6 +32,9 @@ export function answerOutsidePrograms(restored: Promise<void>) {
 }
 
 async function submitTask(biz: string, taskId: string) {
+  const task = await TaskService.get(taskId)
+  // A page that has just started may have found it in the table, and be done with it.
+  if (task && task.status !== 'queue') return { taskId }
   await complete(biz, taskId)
   await useTaskStore().dispatch(biz, taskId)
   return { taskId }
