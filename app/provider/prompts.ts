@@ -10,11 +10,13 @@ export interface AgentFormItem {
 }
 
 export const defaultAsrResultOptimizedPrompt = `
-以下是一段音频的语音识别（ASR）结果，其中可能有识别错误。请校对并优化这段文字。
+这里是我使用ASR技术对音频内容进行转录的结果。
+请注意，ASR技术可能会存在一定的误差，需要你帮我进行校对和优化。
+ASR转录结果如下：
 
 <content>{content}</content>
 
-请只输出优化后的文字，不要附加任何解释。
+请直接输出优化后的文本，无需任何额外说明文字。
 `
 
 export const defaultSoundGenerateTextPrompt = `
