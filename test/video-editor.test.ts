@@ -44,9 +44,13 @@ async function drag(what: string, x: number) {
 test('a part that is marked by hand is what the task keeps; it can be seen and changed later', async () => {
   const id = await mark(clip('long.mp4'))
   await ready()
-  await button('Add Time Range').click()
   // A second is 80 pixels wide.
-  await drag('.track-item.selected', 400)
+  await dialog()
+    .locator('.time-line canvas')
+    .click({ position: { x: 650, y: 8 } })
+  await button('Add Time Range').click()
+  // On its way it passes the play head.
+  await drag('.track-item.selected', -240)
   await drag('.grip.end', -240)
   await page.evaluate(() => {
     const { update } = $mapi.db
