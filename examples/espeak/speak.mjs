@@ -8,15 +8,14 @@ const { text, param } = modelConfig
 
 // The Mandarin voice also reads English words within a Chinese text.
 const language = /\p{Script=Han}/u.test(text) ? 'cmn' : 'en'
-const voice = `${language}+${param.speaker || 'Andy'}`
-const wordsPerMinute = Math.round(175 * (param.speed || 1))
-const volume = setting.volume || 100
+const voice = `${language}+${param.speaker}`
+const wordsPerMinute = Math.round(175 * param.speed)
 
 // Velmora copies the result to where it keeps such files, and empties the folder of the task file from time to time.
 const sound = taskFile.replace(/json$/, 'wav')
 
 try {
-  const options = ['-v', voice, '-s', wordsPerMinute, '-a', volume, '-w', sound].map(String)
+  const options = ['-v', voice, '-s', wordsPerMinute, '-a', setting.volume, '-w', sound].map(String)
   execFileSync('espeak-ng', ['--stdin', ...options], { input: text })
   report(existsSync(sound) ? { url: sound } : { error: 'There is nothing to speak.' })
 } catch (error) {

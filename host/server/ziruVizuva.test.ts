@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { eventually } from '../../test/eventually'
@@ -35,10 +35,10 @@ const halves = `
   setTimeout(() => process.stdout.write(whole.slice(40)), 100)`
 
 test.each([
-  ['crashes', 'process.exit(7)', failed, /exit code 7$/],
-  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1$/],
+  ['crashes', 'process.exit(7)', failed, /exit code 7\n$/],
+  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1\n$/],
   ['leaves an empty file', `writeFileSync('empty', ''); report({ url: process.cwd() + '/empty' })`, failed, /Velmora/],
-  ['ends without a result', `console.log('done')`, failed, /done/],
+  ['ends without a result', `console.log('done')`, failed, /done\nRead as the result of SoundTts_\d+: {}/],
   ['prints half a marker', `process.stdout.write(marker({ url: 'half' }).slice(0, -4))`, failed, /Velmora/],
   ['prints a marker in two pieces', halves, 'split', /so far/],
   ['prints a broken marker first', `console.log(\`VelmoraRunResult[\${task.id}][x]\`); report({ url: 'b' })`, 'b', /./],
@@ -108,6 +108,16 @@ test.each([
   expect(answer).toEqual(outcome)
 })
 
+test('what the caller leaves out has the value that the form begins with', async () => {
+  const server = packageOf('defaults', 'report({ url: JSON.stringify([task.modelConfig.param, task.setting]) })')
+  const fields = [{ name: 'a', defaultValue: 1 }, { name: 'b', defaultValue: 2 }, { name: 'c' }]
+  const file = join(server.localPath, 'config.json')
+  const config = JSON.parse(readFileSync(file, 'utf8'))
+  Object.assign(config.ziruVizuva, { functions: { soundTts: { param: fields } } })
+  writeFileSync(file, JSON.stringify({ ...config, settings: fields }))
+  expect(await speak({ ...server, setting: { b: 0 } })).toBe('[{"a":1,"b":2},{"a":1,"b":0}]')
+})
+
 test('while a call runs others are told to come back, and it reports to its own caller', async () => {
   const server = packageOf('busy', `console.log('begun'); setTimeout(() => report({ url: 'first' }), 300)`)
   const first = speak({ ...server, eventChannelName: 'own', logFile: 'logs/own.log' })
@@ -148,7 +158,7 @@ test('a program that works on after its task is waited for; what others left in 
 
   expect(await speak(server, 'stay')).toBe('stay')
   const next = speak(server, 'next')
-  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json$/))
+  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json\n/))
   expect(readdirSync(queue)).toHaveLength(2)
   writeFileSync(join(inRoot('lingering'), 'leave'), '')
   expect(await next).toBe('next')

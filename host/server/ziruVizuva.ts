@@ -1,8 +1,12 @@
 /** Model packages without a resident server: their program is started once for every task. */
 import { AsyncResource } from 'node:async_hooks'
-import { copyFileSync, rmSync } from 'node:fs'
+import { copyFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { recordOf } from '../../contract/data'
+import { Fault } from '../../contract/fault'
+import { readFields } from '../../contract/form-field'
 import type { ModelPackageConfig } from '../../contract/model-package'
+import type { ServerFunctionData } from '../../contract/record'
 import { log } from '../log'
 import { file, shell } from '../services'
 import { env, getPathEnv } from './environment'
@@ -30,8 +34,15 @@ interface RunningProgram {
   ended: Promise<boolean>
 }
 
+/** Callers without a form leave things out: then the program gets what the form would have shown. */
+const withDefaults = (form: unknown, chosen?: Record<string, any>) => ({
+  ...Object.fromEntries(readFields(form).map(({ name, defaultValue }) => [name, defaultValue])),
+  ...chosen,
+})
+
 export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): ServerOperations {
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
+  if (!entry) throw new Fault('ServerEntryNotFound : ziruVizuva.entry')
   const folder = link.ServerInfo.localPath
   const queue = join(folder, 'velmora-queue')
   let task: Task | null = null
@@ -42,8 +53,8 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
     const taskFile = await launcherPrepareConfigJson({
       id: data.id,
       mode: 'local',
-      modelConfig: taskModelConfig(name, data),
-      setting: link.ServerInfo.setting,
+      modelConfig: taskModelConfig(name, { ...data, param: withDefaults(formOf(name, data), data.param) }),
+      setting: withDefaults(config.settings, link.ServerInfo.setting),
     })
     const result: Result = {}
     try {
@@ -59,17 +70,29 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       task = null
       void startLeftover(timeout)
     }
-    const answer = name === 'general' ? generalResult(data.funcName || name, result) : promisedResult(name, result)
-    await file.deletes(taskFile)
-    return answer
+    try {
+      const answer = name === 'general' ? generalResult(data.funcName || name, result) : promisedResult(name, result)
+      await file.deletes(taskFile)
+      return answer
+    } catch (thrown) {
+      link.sendLog(`Read as the result of ${data.id}: ${JSON.stringify(result)}\n`)
+      throw thrown
+    }
   }
+
+  const formOf = (name: string, { funcName }: ServerFunctionData) =>
+    name === 'general'
+      ? config.general?.find(model => model.name === funcName)?.param
+      : recordOf(recordOf(functions)[name]).param
 
   async function perform(task: Task, taskFile: string, timeout: number) {
     if (!program) return launch(taskFile, timeout)
     const name = `${Date.now()}.queue.json`
     task.parked = join(queue, name)
-    await file.copy(taskFile, task.parked)
-    link.sendLog(`Another task is running, queued at ${name}`)
+    // The program that runs may look for it at any moment.
+    await file.copy(taskFile, `${task.parked}.part`)
+    renameSync(`${task.parked}.part`, task.parked)
+    link.sendLog(`Another task is running, queued at ${name}\n`)
     const done = await program.ended
     if (!(await file.exists(task.parked))) return done
     await file.deletes(task.parked)
@@ -112,14 +135,14 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
         },
         success: () => resolve(true),
         error(_message, code) {
-          link.sendLog(`exit code ${code}`)
+          link.sendLog(`exit code ${code}\n`)
           resolve(false)
         },
       })
     })
     const expire = () => {
       child.stop().catch(error => log.error('ziruVizuva.timeout.stop.error', error))
-      link.sendLog('timeout')
+      link.sendLog('timeout\n')
       if (!task?.parked) task?.settle(false)
     }
     const limit = timeout > 0 ? setTimeout(expire, timeout * 1000) : undefined

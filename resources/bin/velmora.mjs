@@ -103,7 +103,7 @@ async function finish(taskId, isJson) {
 const print = data => console.log(typeof data === 'string' ? data : JSON.stringify(data, null, 2))
 
 /** The file that was asked for by its path, or texts as they were heard. With --json all that was made is told. */
-function showMade({ url, percent: _, records = [], ...more }) {
+function showMade({ url, percent: _, End: _end, records = [], ...more }) {
   records.forEach(({ text }) => print(text))
   const made = url ? [url] : Object.values(more)
   made.filter(Boolean).forEach(print)
