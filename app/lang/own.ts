@@ -88,6 +88,7 @@ export const ownTexts = {
   'videoEditor.addText': ['Add Text', '添加文字'],
   'videoEditor.addTimeRange': ['Add Time Range', '添加时间段'],
   'videoEditor.apply': ['Apply', '应用设置'],
+  'videoEditor.confirm': ['Confirm', '确认'],
   'videoEditor.content': ['Content', '内容'],
   'videoEditor.convertingPreview': ['The browser cannot show this video. Making a copy for the preview', '浏览器无法显示此视频，正在制作预览副本'],
   'videoEditor.empty': ['Add something to begin with', '添加素材，开始编辑你的大作吧~'],
