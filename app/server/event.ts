@@ -24,7 +24,6 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
       case 'error':
         return onEnd(EnumServerStatus.ERROR)
       case 'starting':
-      case 'running':
       case 'stopping':
       case 'stopped':
       case 'taskStatus':
