@@ -9,6 +9,7 @@ import { describeMedia, openClips } from './clips'
 import patientConfig from './packages/patient/config.json'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
+declare const __debug: { getServerRecords(): { name: string }[] }
 
 const { clip, remove } = openClips()
 let application: Application
@@ -91,4 +92,19 @@ test('what an outside program has spoken is seen while it runs, and the next tex
   await second.getByText('Queuing').waitFor()
   writeFileSync(join(patient, 'go'), '')
   for (const card of [first, second]) await card.getByText('Success').waitFor()
+})
+
+test('a voice that is saved faster than its model tells its fields has what the model proposes', async () => {
+  await application.post('server/install', { path: resolve('examples/espeak') })
+  await openTab('voice')
+  await page.waitForFunction(() => __test.listActions().includes('SoundVoice.add.submit'))
+  await page.waitForFunction(() => __debug.getServerRecords().some(({ name }) => name === 'espeak'))
+  const { param } = await page.evaluate(async () => {
+    await __test.callAction('SoundVoice.add.show')
+    await __test.callAction('SoundVoice.add.fill', { title: 'Andy', serverKey: 'espeak|1.0.0' })
+    await __test.callAction('SoundVoice.add.submit')
+    const row = await $mapi.db.first("SELECT content FROM data_storage WHERE title = 'Andy'")
+    return JSON.parse(row!.content)
+  })
+  expect(param).toMatchObject({ speaker: 'Andy', speed: 1 })
 })
