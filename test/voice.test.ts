@@ -108,3 +108,11 @@ test('a voice that is saved faster than its model tells its fields has what the 
   })
   expect(param).toMatchObject({ speaker: 'Andy', speed: 1 })
 })
+
+test('a button leads to the tab that the address names, also after the user has gone to another one', async () => {
+  await page.evaluate(() => __test.navigateTo('/video?tab=voice'))
+  await openTab('soundGenerate')
+  expect(await page.evaluate(() => location.hash)).toBe('#/video?tab=voice')
+  await button('Timbre Manage').click()
+  await page.locator('[data-voice]').first().waitFor()
+})

@@ -1,5 +1,5 @@
 /** The tab of a page with a side list: the address names it (`?tab=`), else the one that the user saw last. */
-import { computed, ref, watch } from 'vue'
+import { ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { StorageUtil } from '../lib/pageStorage'
 
@@ -13,22 +13,27 @@ export function remember(path: string, tab: string) {
   if (path && tab && rememberedTab(path) !== tab) StorageUtil.set(storageKey, { ...memory(), [path]: tab })
 }
 
-export function useTab(tabs: string[], first = tabs[0]) {
+/** The user's choice leaves the address as it is. A page that remembers nothing begins with its first tab. */
+export function useTab(tabs: string[], { remembers = true } = {}) {
   const route = useRoute()
-  const router = useRouter()
   const { path } = route
 
   const choose = () => {
-    const name = String(route.query.tab || rememberedTab(path))
-    return tabs.includes(name) ? name : first
+    const name = String(route.query.tab || (remembers ? rememberedTab(path) : ''))
+    return tabs.includes(name) ? name : tabs[0]
   }
   const tab = ref(choose())
   watch(
-    () => route.query.tab,
+    () => route.query,
     // On the way to another page the address is no longer ours.
     () => route.path === path && (tab.value = choose()),
   )
-  watch(tab, name => remember(path, name), { immediate: true })
+  if (remembers) watch(tab, name => remember(path, name), { immediate: true })
+  return tab
+}
 
-  return computed({ get: () => tab.value, set: name => void router.replace({ path, query: { tab: name } }) })
+/** For buttons that lead to a tab: also when the address names it already, and the user has chosen another one since. */
+export function useTabLink() {
+  const router = useRouter()
+  return (address: string) => void router.push({ ...router.resolve(address), force: true })
 }
