@@ -35,10 +35,10 @@ export const videoMark = defineTool({
       step: 'Config',
       icon: mdiTagOutline,
       label: 'app.markConfig',
-      show: ({ ask, record }) => [
-        tags(...describeMarkLook(ask)),
-        h(MarkedParts, { runner, record, selector, option, label: 'app.manualSetMark' }),
-      ],
+      show: ({ ask, record }) =>
+        h(MarkedParts, { runner, record, selector, option, label: 'app.manualSetMark' }, () =>
+          tags(...describeMarkLook(ask)),
+        ),
     },
     {
       step: 'Render',
