@@ -47,20 +47,16 @@ async function complete(biz: string, taskId: number | string) {
     if (biz === 'Workflow' || !useTaskStore().get(biz)) throw new Fault('TaskBizNotFound')
     const task = await TaskService.get(taskId)
     const { completeTask } = await import('./completeTask')
-    if (task) await TaskService.update(taskId, await completeTask(task))
+    if (task) await TaskService.update(taskId, { endTime: 0, ...(await completeTask(task)) })
   } catch (error) {
     await TaskService.update(taskId, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
     throw error
   }
 }
 
-/**
- * For tasks that were accepted while there was no window to take them, before they are in the queue again. Only those of
- * outside programs begin with an empty `jobResult` and without an `endTime`.
- */
+/** For tasks that were accepted while there was no window to take them, before they are in the queue again. */
 export async function completeLeftTasks() {
-  const sql = `SELECT id, biz FROM data_task WHERE status = 'queue' AND jobResult = '{}' AND endTime IS NULL`
-  for (const { id, biz } of await $mapi.db.select(sql)) await complete(biz, id).catch(() => {}) // its row tells
+  for (const { id, biz } of await TaskService.listIncomplete()) await complete(biz, id).catch(() => {}) // its row tells
 }
 
 const range = { startMs: 0, endMs: 1000 }

@@ -58,6 +58,9 @@ export const TaskService = {
     return taskTable.select(`${where} ORDER BY id DESC`, [...kinds, ...statuses])
   },
 
+  /** What outside programs have submitted and nobody has filled up: only such rows have no `endTime`, and a `jobResult`. */
+  listIncomplete: () => taskTable.select(`status = 'queue' AND jobResult = '{}' AND endTime IS NULL`, []),
+
   /** Times in seconds; 0 leaves that end open. */
   count(biz: string | null, startTime = 0, endTime = 0, type: TaskType = TaskType.User) {
     const conditions: [string, string | number][] = [
@@ -115,11 +118,13 @@ export const TaskService = {
 
   /**
    * Puts what an earlier run of the application has left unfinished back into the queue, in its old order: tasks of
-   * several kinds may wait for the same model server.
+   * several kinds may wait for the same model server. What an outside program submits at this moment comes by itself.
    */
   async restoreForTask(kinds: string | string[]) {
     const unfinished = await TaskService.listByStatus(kinds, ['running', 'wait', 'queue'])
-    for (const { biz, id, startTime } of unfinished.reverse()) await useTaskStore().resume(biz, id, startTime ?? 0)
+    const coming = new Set((await TaskService.listIncomplete()).map(({ id }) => id))
+    for (const { biz, id, startTime } of unfinished.reverse())
+      if (!coming.has(id)) await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
   /**
