@@ -77,6 +77,20 @@ test('a page that has loaded anew gets what was in progress for it, unless that 
   expect(await Promise.all(calls)).toEqual([1, 1, 2])
 })
 
+test('a page that has loaded anew gets what was done meanwhile, once; the page that has it can have it done again', async () => {
+  const server = packageOf('quick', '')
+  writeFileSync(
+    join(server.localPath, 'server.js'),
+    `let count = 0; module.exports = { ping: () => false,
+      general: async () => ({ code: 0, data: { type: 'success', data: { text: ++count } } }) }`,
+  )
+  const data = { id: 'GeneralModel_1', result: {}, param: {} }
+  const texts: number[] = []
+  for (const eventChannelName of ['old', 'old', 'new', 'new', 'new'])
+    texts.push((await ask('server:callFunction', { ...server, eventChannelName }, 'general', data)).data.data.text)
+  expect(texts).toEqual([1, 2, 2, 3, 4])
+})
+
 test('a changed module is loaded anew as soon as it does nothing', async () => {
   const server = packageOf('changing', '')
   const write = (text: string) =>

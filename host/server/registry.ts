@@ -8,6 +8,7 @@ import { file } from '../services'
 import { ServerApi } from './api'
 import { modelFunctions } from './functions'
 import { packageStamp, recognise } from './kinds'
+import { keepAnswer, takeMissed } from './missed'
 import { createLink, type CallOption, type ServerModule } from './module'
 import { sleep } from './request'
 
@@ -21,6 +22,8 @@ interface Hosted extends ReturnType<typeof createLink> {
 interface Call {
   /** What it is to do, as long as nobody has cancelled it. */
   wish: string
+  /** Of who asked last. */
+  channel: string
   answer: Promise<any>
 }
 
@@ -81,7 +84,7 @@ export const getModule = async (server: ServerInfo) => (await host(server)).modu
 
 /**
  * Calls a function of the server; its failures are thrown. A page that has crashed and loaded anew asks once more for
- * what its tasks need: what is in progress is not begun again for that.
+ * what its tasks need: what is in progress, or was done while it loaded, is not begun again for that.
  */
 export async function callFunction(
   server: ServerInfo,
@@ -91,17 +94,24 @@ export async function callFunction(
 ) {
   const found = await host(server)
   const { module, calls, caller } = found
+  const channel = server.eventChannelName
   if (typeof module[method] !== 'function') throw new Fault(`MethodNotFound: ${method}`)
   const wish = Object.hasOwn(modelFunctions, method) ? JSON.stringify([method, { ...data, result: null }]) : ''
   const same = wish && calls.find(other => other.wish === wish)
-  if (same) return same.answer
+  if (same) {
+    same.channel = channel
+    return same.answer
+  }
+  const missed = wish && takeMissed(server.localPath + wish, channel)
+  if (missed) return missed
 
   async function work() {
     const answer = await module[method](data, option)
     await refuseEmptyFile(answer?.data?.data?.url)
+    if (own.wish) keepAnswer(server.localPath + wish, own.channel, answer)
     return answer
   }
-  const own = { wish, answer: caller.run(server, work) }
+  const own: Call = { wish, channel, answer: caller.run(server, work) }
   calls.push(own)
   return own.answer.finally(() => calls.splice(calls.indexOf(own), 1))
 }
