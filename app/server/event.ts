@@ -46,16 +46,12 @@ export function createServerEventChannel(onEnd: (status: ServerStatus) => void):
 }
 
 async function updateTask(id: string, updates: TaskUpdates) {
-  try {
-    const task = taskOfCall(id)
-    if (!task) throw new Fault('InvalidTaskId')
-    const { biz, bizId } = task
-    const update = useTaskStore().get(biz)?.update
-    if (update) await update(Number(bizId), updates)
-    // An event that comes late must not bring a finished task back.
-    else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
-    fireChange({ biz, bizId }, 'running')
-  } catch (error) {
-    void $mapi.log.error('Server.Event.Error', { id, error: String(error) })
-  }
+  const task = taskOfCall(id)
+  if (!task) throw new Fault('InvalidTaskId')
+  const { biz, bizId } = task
+  const update = useTaskStore().get(biz)?.update
+  if (update) await update(Number(bizId), updates)
+  // An event that comes late must not bring a finished task back.
+  else if (!(await TaskService.update(bizId, updates, { unlessEnded: true })).biz) return
+  fireChange({ biz, bizId }, 'running')
 }
