@@ -46,7 +46,7 @@ async function choose(select: string, option: string) {
 test('a person in a video says what a sound file holds', async () => {
   await openTab('videoTemplate')
   await button('Add Video Avatar').click()
-  await page.getByPlaceholder('Please input name').fill('Anna')
+  await page.locator('input:focus').fill('Anna')
   await nextFile(clip('upright.mp4'))
   await button('Select Video File').click()
   await button('Save').click()
