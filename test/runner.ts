@@ -5,7 +5,11 @@ import { useTaskStore } from '../app/task/store'
 
 for (const kind of kinds) useTaskStore().register(kind.biz, kind)
 
-export const runnerOf = (biz: string) => kinds.find(kind => kind.biz === biz) as Runner
+export function runnerOf(biz: string) {
+  const found = kinds.find(kind => kind.biz === biz)
+  if (!found) throw new Error(`${biz} has no line in app/kinds.ts`)
+  return found as Runner
+}
 
 /** Answers what a workflow would get, or throws what the user reads. `answer` is for a task that asks. */
 export async function runTask(biz: string, ask: object, answer = {}): Promise<Record<string, any>> {

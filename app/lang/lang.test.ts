@@ -39,6 +39,15 @@ test.each([
   expect(findText([sharedTexts], 'en-US', text, params)).toBe(shown)
 })
 
+/** What nodes of workflows tell, which is stored in Chinese. Prompts are for models. */
+const told = Object.entries(
+  import.meta.glob<string>('../workflow/nodes/*/*.ts', { query: '?raw', import: 'default', eager: true }),
+).flatMap(([path, source]) =>
+  path.endsWith('/prompt.ts')
+    ? []
+    : [...source.matchAll(/(['`])([^'`\n]*\p{Script=Han}[^'`\n]*)\1/gu)].map(([, , text]) => text),
+)
+
 test('a page starts in the stored language and changes at once; the host follows at its next start', async () => {
   appEnv.userData = appEnv.dataRoot = mkdtempSync(join(tmpdir(), 'lang-'))
   onTestFinished(() => rmSync(appEnv.dataRoot, { recursive: true }))
@@ -53,6 +62,10 @@ test('a page starts in the stored language and changes at once; the host follows
   expect(page.translateStored(stored)).toBe('Start: Failed: Error: 没有, b: The code cannot be read: {x} (节点 c)')
   expect(page.translateStored('未找到记录')).toBe('Record not found')
   expect(page.translateStored('火山引擎语音合成失败（HTTP 500）')).toBe('Volcengine speech synthesis failed (HTTP 500)')
+  const isEnglish = (text: string) => !/\p{Script=Han}/u.test(page.translateStored(text.replace(/\$\{.*?\}/g, 'x')))
+  // Some stand before a reason.
+  const untold = told.filter(text => !isEnglish(text) && !isEnglish(`${text}: x`))
+  expect(untold, 'texts that app/lang/workflow.ts lacks').toEqual([])
 
   await readyAsync()
   const heard: string[] = []
