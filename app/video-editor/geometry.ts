@@ -40,14 +40,17 @@ export function covering(item: Geometry, { x, y, width, height }: Rectangle, can
   }
 }
 
-/** The lines with the place of each picture in whole pixels of the output. */
-export function withRectangles(lines: TrackLineData[], canvas: Size, output: Size): TrackLineData[] {
+/** Where an item lies in the output, in whole pixels. */
+export function outputRectangle(item: Geometry, canvas: Size, output: Size): Rectangle {
   const whole = (length: number) => Math.floor((length * output.width) / canvas.width)
-  const place = (item: TrackItem) => {
-    if (!isVisible(item)) return { ...item }
-    const { x, y, width, height } = drawnRectangle(item, canvas)
-    return { ...item, rect: { x: whole(x), y: whole(y), width: whole(width), height: whole(height) } }
-  }
+  const { x, y, width, height } = drawnRectangle(item, canvas)
+  return { x: whole(x), y: whole(y), width: whole(width), height: whole(height) }
+}
+
+/** The lines with the place of each picture in the output. */
+export function withRectangles(lines: TrackLineData[], canvas: Size, output: Size): TrackLineData[] {
+  const place = (item: TrackItem) =>
+    isVisible(item) ? { ...item, rect: outputRectangle(item, canvas, output) } : { ...item }
   return lines.map(line => ({ ...line, list: line.list.map(place) }))
 }
 
