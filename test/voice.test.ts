@@ -62,8 +62,19 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await openTab('soundGenerate')
   await choose('Select Voice', 'Polly')
   await button('Batch Text Synthesis').click()
+  const waiting = await page.evaluateHandle(() => {
+    const { setItem } = Storage.prototype
+    const counts: number[] = []
+    Storage.prototype.setItem = function (key, value) {
+      if (key === 'SoundGenerateCreate.batch') counts.push(JSON.parse(value).length)
+      setItem.call(this, key, value)
+    }
+    return counts
+  })
   await button('Submit Synthesis').click()
   await page.locator(`[data-task="${texts.length}"]`).getByText('Success').waitFor()
+  // What has become a task must not wait any more when the page crashes.
+  expect(await waiting.jsonValue()).toEqual(texts.map((_, index) => index).reverse())
   const tasks = await Promise.all(texts.map((_, index) => read(index + 1)))
   expect(tasks.map(({ modelConfig }) => modelConfig.text)).toEqual(texts)
   expect(tasks.map(({ endTime }) => endTime)).toEqual(tasks.map(({ endTime }) => endTime).sort())
