@@ -124,8 +124,10 @@ function buildWhenNeeded() {
   const isThere = [noted, ...['dist', 'dist-host'].map(folder => join(root, folder))].every(path => existsSync(path))
   if (isThere && readFileSync(noted, 'utf8') === stamp) return
   console.log('Building ...')
+  // Tests set it to "test", for which the framework would bring its slower half for developers into every page.
+  const env = { ...process.env, NODE_ENV: 'production' }
   for (const config of ['vite.config.ts', 'vite.host.ts'])
-    run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { shell: process.platform === 'win32' })
+    run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { env, shell: process.platform === 'win32' })
   mkdirSync(state, { recursive: true })
   writeFileSync(noted, stamp)
 }
