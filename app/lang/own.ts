@@ -87,6 +87,7 @@ export const ownTexts = {
   'videoEditor.addFile': ['Add File', '上传本地'],
   'videoEditor.addText': ['Add Text', '添加文字'],
   'videoEditor.addTimeRange': ['Add Time Range', '添加时间段'],
+  'videoEditor.applied': ['Settings applied', '设置已生效'],
   'videoEditor.apply': ['Apply', '应用设置'],
   'videoEditor.confirm': ['Confirm', '确认'],
   'videoEditor.content': ['Content', '内容'],
