@@ -126,7 +126,7 @@ test('a piece of knowledge whose video is still being copied is not mixed with t
   await act('fill', { title: 'Harbour', url: clip('upright.mp4') })
   await button('Save').click()
   await page.waitForFunction('globalThis.goOn')
-  await page.keyboard.press('Escape')
+  await button('Close this dialog').click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await page.locator('[data-record]').getByRole('button', { name: 'Edit' }).last().click()
   await page.getByRole('dialog').waitFor()
