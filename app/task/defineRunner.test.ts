@@ -1,7 +1,7 @@
 import { dataRoot } from '../../test/mapi'
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { translate } from '../lang'
 import { useTaskStore } from './store'
 import { defineRunner, pass, retry } from './defineRunner'
@@ -93,6 +93,19 @@ test('a failed or busy step is the one that runs again; the ones before it have 
   await useTaskStore().dispatch('Trim', id)
   expect((await wait(id)).data).toEqual({ status: 'pause' })
   expect(ran).toEqual(['Join 3 1,2', 'Join 3 1,2'])
+})
+
+test('what a step makes after its task was cancelled does not stay in the hub', async () => {
+  const { id } = await submit()
+  const file = await $mapi.file.hubSave(film)
+  let finish = () => {}
+  answers = { 'Join 3 1,2': new Promise(resolve => (finish = () => resolve({ file }))) }
+  await choose(id)
+  await vi.waitUntil(() => ran.includes('Join 3 1,2'))
+  useTaskStore().requestCancel('Trim', id)
+  expect((await wait(id)).code).toBe(-1)
+  finish()
+  await vi.waitUntil(() => !existsSync(file))
 })
 
 test('nothing but a whole result is a success', async () => {

@@ -122,6 +122,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
         return 'success'
       }
       await save({ ...left, status: 'success' }, next)
+      // It was cancelled at the last moment: no row names what it has made.
+      if (run.over) await removeUnusedFiles(await onlyHubFiles(filesOf({ [name]: left })), taskTable.name)
     }
     return 'success'
   }
