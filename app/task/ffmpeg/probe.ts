@@ -52,19 +52,24 @@ export const isKeyFrame = async (path: string, ms: number) =>
 /** Its time, in seconds as well; nothing when it cannot be read. */
 async function keyFrameBefore(path: string, seconds: number) {
   const interval = ['-select_streams', 'v:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
-  const args = ['-v', 'quiet', ...interval, '-of', 'csv=p=0', path]
-  return (await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true })).trim()
+  return (await ffprobe(path, [...interval, '-of', 'csv=p=0'])).trim()
+}
+
+/** Answers an empty text for a file that it cannot read. */
+async function ffprobe(path: string, args: string[]) {
+  const answer = $mapi.app.spawnBinary('ffprobe', ['-v', 'quiet', ...args, path], { closedInput: true })
+  return answer.catch(async error => {
+    if (!String(error).includes('failed with code')) throw error
+    // The user may have moved it since.
+    if (!(await $mapi.file.exists(path))) throw new Fault(`FileNotFound: ${path}`)
+    return ''
+  })
 }
 
 /** What cannot be read has no streams. */
 export async function probeMedia(path: string): Promise<MediaStreams> {
-  const args = ['-v', 'quiet', '-of', 'json', '-show_format', '-show_streams', path]
-  const answer = await $mapi.app.spawnBinary('ffprobe', args, { closedInput: true }).catch(async error => {
-    if (!String(error).includes('failed with code')) throw error
-    if (!(await $mapi.file.exists(path))) throw new Fault(`FileNotFound: ${path}`)
-    return '{}'
-  })
-  const { streams = [], format = {} }: { streams?: Fields[]; format?: Fields } = JSON.parse(answer)
+  const answer = await ffprobe(path, ['-of', 'json', '-show_format', '-show_streams'])
+  const { streams = [], format = {} }: { streams?: Fields[]; format?: Fields } = JSON.parse(answer || '{}')
   const isCover = ({ codec_type, disposition }: Fields) => codec_type === 'video' && disposition?.attached_pic === 1
   const media: MediaStreams = {
     format,
