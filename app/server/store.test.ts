@@ -120,7 +120,7 @@ test('cancelling a task stops its own call and no other', async () => {
   // One for which the server is only a step names it nowhere in its row.
   const failFunc = async (id: number) => void (await TaskService.update(id, { status: 'fail' }))
   const form = { serverKey: key, ...server, param: {} } as ModelFormValue
-  const runFunc = async (id: number) => (await soundAsrCall('Dub', id, form, {}, '/a.wav'), 'success' as const)
+  const runFunc = async (id: number) => (await soundAsrCall('Dub', id, form, {}, patient), 'success' as const)
   useTaskStore().register('Dub', { runFunc, successFunc: async () => {}, failFunc })
   const fourth = await TaskService.submit({ biz: 'Dub' })
   await eventually(() => expect(isBusy()).toBe(true))

@@ -48,15 +48,13 @@ test('calls become tasks of its workflows, and their results come back', async (
     comfyuiName: 'textToImageSd15Demo',
     param: { prompt: 'a cat', seed: 3 },
   })
-  expect(
-    await task('imageToImage', { image: '/a.png', prompt: 'a', param: { ...workflow, prompt: 'b' } }),
-  ).toMatchObject({
+  expect(await task('imageToImage', { image: made, prompt: 'a', param: { ...workflow, prompt: 'b' } })).toMatchObject({
     comfyuiName: 'draw',
-    images: ['/a.png'],
+    images: [made],
     param: { prompt: 'b' },
   })
-  expect(await task('asr', { audio: '/a.wav', param: { ...workflow, audioPath: '/b.wav' } })).toMatchObject({
-    param: { audioPath: '/a.wav' },
+  expect(await task('asr', { audio: made, param: { ...workflow, audioPath: '/b.wav' } })).toMatchObject({
+    param: { audioPath: made },
   })
   expect(await task('general', { param: workflow })).toMatchObject({ param: workflow, files: [made] })
   expect(readdirSync(queue)).toEqual([])

@@ -91,6 +91,13 @@ test('a page that has loaded anew gets what was done meanwhile, once; the page t
   expect(texts).toEqual([1, 2, 2, 3, 4])
 })
 
+test('a file that the user has deleted is told before the model begins', async () => {
+  const server = packageOf('eager', `writeFileSync('ran', '')`)
+  const data = { id: 'ImageToVideo_1', result: {}, param: {}, images: [server.localPath, '/gone.png'] }
+  expect((await ask('server:callFunction', server, 'imageToVideo', data)).msg).toBe('FileNotFound: /gone.png')
+  expect(existsSync(join(server.localPath, 'ran'))).toBe(false)
+})
+
 test('a changed module is loaded anew as soon as it does nothing', async () => {
   const server = packageOf('changing', '')
   const write = (text: string) =>

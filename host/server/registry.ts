@@ -6,7 +6,7 @@ import { mainTranslate } from '../lang'
 import { log } from '../log'
 import { file } from '../services'
 import { ServerApi } from './api'
-import { modelFunctions } from './functions'
+import { modelFunctions, type ModelFunctionName } from './functions'
 import { packageStamp, recognise } from './kinds'
 import { keepAnswer, takeMissed } from './missed'
 import { createLink, type CallOption, type ServerModule } from './module'
@@ -106,6 +106,7 @@ export async function callFunction(
   if (missed) return missed
 
   async function work() {
+    if (wish) await requireFiles(method as ModelFunctionName, data)
     const answer = await module[method](data, option)
     await refuseEmptyFile(answer?.data?.data?.url)
     if (own.wish) keepAnswer(server.localPath + wish, own.channel, answer)
@@ -121,6 +122,13 @@ export async function cancelCalls(server: ServerInfo) {
   const { module, calls } = await host(server)
   for (const call of calls) call.wish = ''
   await module.cancel?.()
+}
+
+/** What the user has deleted since is told before a model is paid. */
+async function requireFiles(name: ModelFunctionName, data: Partial<ServerFunctionData>) {
+  for (const path of modelFunctions[name].files.flatMap(field => data[field] ?? []))
+    if (typeof path === 'string' && isAbsolute(path) && !(await file.exists(path)))
+      throw new Fault(`FileNotFound: ${path}`)
 }
 
 async function refuseEmptyFile(url: unknown) {
