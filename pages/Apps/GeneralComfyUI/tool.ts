@@ -7,7 +7,7 @@ import type { OwnPage } from '../../../app/tool/defineTool'
 export const generalComfyUI: OwnPage = {
   name: kind.biz,
   icon: mdiSitemapOutline,
-  color: '#0d9488',
+  color: '#0891b2',
   titleKey: 'general.comfyui.title',
   descriptionKey: 'general.comfyui.appDesc',
   content: () => h(GeneralPage, { kind }),

@@ -7,7 +7,7 @@ import type { OwnPage } from '../../../app/tool/defineTool'
 export const generalModel: OwnPage = {
   name: kind.biz,
   icon: mdiCubeOutline,
-  color: '#7c3aed',
+  color: '#0d9488',
   titleKey: 'general.model.title',
   descriptionKey: 'general.model.appDesc',
   content: () => h(GeneralPage, { kind }),

@@ -1,4 +1,4 @@
-import { mdiSubtitlesOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
+import { mdiSubtitles, mdiSubtitlesOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
 import { beginningOf, spokenTexts, voiceRow } from '../../../app/speech/rows'
 import { subtitleTts as runner } from '../../../app/speech/subtitleTts'
 import { defineTool } from '../../../app/tool/defineTool'
@@ -8,7 +8,7 @@ import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
 
 export const subtitleTts = defineTool({
   runner,
-  icon: mdiSubtitlesOutline,
+  icon: mdiSubtitles,
   color: '#8b5cf6',
   titleKey: 'task.subtitleToAudio',
   descriptionKey: 'desc.subtitleToAudio',
