@@ -1,5 +1,5 @@
 /** Whether the user sees an element, or will as soon as the page moves a little. */
-import { onBeforeUnmount, onMounted, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue'
 
 /** In a scrolling part of the page, and at the edge of the window. */
 const nearby = { scrollMargin: '400px', rootMargin: '400px' }
@@ -9,4 +9,25 @@ export function useSight(element: Readonly<Ref<Element | null>>, tell: (inSight:
   const observer = new IntersectionObserver(entries => tell(entries.at(-1)!.isIntersecting), nearby)
   onMounted(() => observer.observe(element.value!))
   onBeforeUnmount(() => observer.disconnect())
+}
+
+/**
+ * The part of a long list that is drawn: as far as the user has come, at first no more than a window shows. `end` is the
+ * element that follows it.
+ */
+export function useDrawnPart<Item>(items: Readonly<Ref<Item[] | undefined>>, end: Readonly<Ref<Element | null>>) {
+  const count = ref(12)
+  const observer = new IntersectionObserver(entries => {
+    if (entries.at(-1)!.isIntersecting && count.value < (items.value?.length ?? 0)) count.value += 24
+  }, nearby)
+  const drawn = computed(() => items.value?.slice(0, count.value))
+  // The end is looked at anew each time: on a big screen it may still be in sight.
+  const look = () => {
+    observer.disconnect()
+    if (end.value) observer.observe(end.value)
+  }
+  onMounted(look)
+  watch(drawn, look, { flush: 'post' })
+  onBeforeUnmount(() => observer.disconnect())
+  return drawn
 }
