@@ -26,8 +26,7 @@ export function useDrawnPart<Item>(items: Readonly<Ref<Item[] | undefined>>, end
     observer.disconnect()
     if (end.value) observer.observe(end.value)
   }
-  onMounted(look)
-  watch(drawn, look, { flush: 'post' })
+  watch([drawn, end], look, { flush: 'post' })
   onBeforeUnmount(() => observer.disconnect())
   return drawn
 }
