@@ -33,6 +33,10 @@ export const db = {
       db.execute('CREATE INDEX IF NOT EXISTS data_task_biz ON data_task (biz, type)')
       // A live may leave ten thousands of events beside the voices.
       db.execute('CREATE INDEX IF NOT EXISTS data_storage_biz ON data_storage (biz, title)')
+      // Each run of a workflow holds its whole document: reading past thousands of them takes a tenth of a second.
+      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_workflow ON workflow_log (workflowId, createdAt)')
+      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_pause ON workflow_log (pauseById)')
+      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_status ON workflow_log (status)')
       log.info('Database connected successfully')
     } catch (thrown) {
       log.error('DBConnect SQLite database failed:', faultText(thrown))
