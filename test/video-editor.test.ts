@@ -21,7 +21,7 @@ afterAll(async () => {
   remove()
 })
 
-const dialog = () => page.getByRole('dialog')
+const dialog = () => page.locator('.selector-dialog')
 const button = (name: string) => dialog().getByRole('button', { name })
 const ready = () => until('the editor', () => button('Confirm').isEnabled())
 
