@@ -1,6 +1,12 @@
-/** A dialog that opens puts the caret into its field with `autofocus`. The kit focuses only the dialog as a whole. */
-export function focusField({ target, relatedTarget }: FocusEvent) {
-  const dialog = target as HTMLElement
-  if (!dialog.matches('.el-dialog') || dialog.contains(relatedTarget as Node | null)) return
-  dialog.querySelector<HTMLElement>('[autofocus]')?.focus()
+/**
+ * A dialog that opens puts the caret into its field with `autofocus`, over what stands there. The kit focuses only the
+ * dialog as a whole, and a menu that led to it would even take the focus back.
+ */
+export function focusField({ target }: FocusEvent) {
+  const dialog = document.querySelector<HTMLElement>('.dialog-fade-enter-active .el-dialog')
+  if (!dialog || (target !== dialog && dialog.contains(target as Node))) return
+  const field = dialog.querySelector<HTMLInputElement>('[autofocus]')
+  if (!field) return dialog.focus()
+  field.focus()
+  field.select()
 }
