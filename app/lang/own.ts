@@ -38,6 +38,7 @@ export const ownTexts = {
   'error.modelNameReserved': ['{path}: the name or version "{name}" is not allowed. It must not begin with "Cloud", nor hold a "|"', '{path}：名称或版本 “{name}” 不可用：不能以 “Cloud” 开头，也不能包含 “|”'],
   'error.modelServerGone': ['Model server not found. Add it again under "AI Models", or choose another one', '未找到模型服务，请在「AI模型」中重新添加，或选择其他模型'],
   'error.modelStartTimeout': ['The model took too long to start. Its log says more', '模型启动超时，请查看模型日志'],
+  'error.noModelServer': ['No model server can be reached there. Please check the address, and that the server is running ({reason})', '无法连接到此地址的模型服务，请检查地址是否正确、服务是否已启动（{reason}）'],
   'error.noPicture': ['No video can be read from this file: it is damaged or has no picture', '无法从此文件读取视频：文件已损坏或没有画面'],
   'error.noProperAnswer': ['The cloud has not answered properly. Please check your network and try again', '云服务没有正常响应，请检查网络后重试'],
   'error.noResultFile': ['The model has made no file. Its log may say why', '模型没有生成文件，请查看模型日志'],

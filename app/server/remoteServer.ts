@@ -38,5 +38,9 @@ export async function readRemoteServer(url: string): Promise<ServerRecord> {
   }
 }
 
-/** Some failures have no words of their own. */
-export const connectionProblem = (error: unknown) => faultText(error) || translate('error.networkError')
+/** Some failures have no words of their own, and the network's say little. */
+export function connectionProblem(error: unknown) {
+  const reason = faultText(error)
+  const isUnreached = /^(connect|getaddrinfo) E|^(Invalid URL|bad port)$/.test(reason)
+  return isUnreached ? translate('error.noModelServer', { reason }) : reason || translate('error.networkError')
+}
