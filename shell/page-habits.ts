@@ -34,6 +34,8 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
     },
     true,
   )
+  // Keys that choose a Chinese character are for its field alone: its Enter confirms nothing else.
+  addEventListener('keydown', event => event.isComposing && event.stopPropagation(), true)
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false })
   // A file dropped beside the page's own drop areas would be opened in place of the page.
   for (const name of ['dragover', 'drop'] as const)
