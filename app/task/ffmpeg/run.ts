@@ -39,7 +39,11 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
   if (onProgress && duration === undefined) void inputDuration(args).then(seconds => (total = seconds))
   let stop = () => {}
   // Asked politely, an encoder may take many seconds to finish what it has begun, for a file that nobody wants.
-  const abort = () => stop()
+  let isAborted = !!signal?.aborted
+  const abort = () => {
+    isAborted = true
+    stop()
+  }
   signal?.addEventListener('abort', abort)
   let told = 0
   const tell = (part: number) => {
@@ -51,7 +55,8 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
       closedInput: true,
       started(program) {
         stop = () => void program.stop(0)
-        if (signal?.aborted) stop()
+        // The signal itself would be kept for as long as this function, and with it whoever has ended it.
+        if (isAborted) stop()
       },
       stderr(text) {
         if (total > 0) tell(Math.min(secondsDone(text) / total, 1))
