@@ -5,8 +5,10 @@ import { TaskService } from '../task/service'
 import type { WorkflowDocument } from './document'
 import { collectStrings } from './value'
 
-const tasksOf = (documents: WorkflowDocument[]) =>
-  new Set(documents.flatMap(({ nodes = [] }) => nodes.map(({ properties }) => Number(properties?.runData?.taskId))))
+const tasksOf = (documents: WorkflowDocument[]) => {
+  const runData = documents.flatMap(({ nodes = [] }) => nodes.map(({ properties }) => properties?.runData ?? {}))
+  return new Set(runData.flatMap(({ taskId, failedTaskId }) => [Number(taskId), Number(failedTaskId)]))
+}
 
 /** Leaves what the documents that are kept name, or anything else. */
 export async function removeLeftovers(documents: WorkflowDocument[], kept: WorkflowDocument[] = []) {

@@ -15,7 +15,9 @@ export async function runNodeAsTask<Ask>(
 ): Promise<NodeRunResult> {
   // In a continued run the task of the last attempt goes on.
   const note = (taskId: number) => updateNodeRunData(node.id, { taskId })
-  const { taskId, result } = await Run({ ...ask, taskId: runData.taskId, note })
+  const former = runData.taskId ?? (await tryAgain(runData.failedTaskId, ask))
+  if (former) await note(former)
+  const { taskId, result } = await Run({ ...ask, taskId: former, note })
 
   async function cancelTask() {
     const task = await TaskService.get(taskId)
@@ -31,4 +33,16 @@ export async function runNodeAsTask<Ask>(
   if (code === 0 && data?.status === 'pause')
     return { ...end, status: 'pause', pauseByType: 'task', pauseById: String(taskId) }
   return { ...end, status: 'error', statusMsg: taskErrorMessage(msg) || translate('error.taskFailed') }
+}
+
+/**
+ * The failed task goes on where it stopped, with all that the user has decided and models have made for it. When the node
+ * asks for something else by now, nobody needs it any more.
+ */
+async function tryAgain(id: number | undefined, { title: _, ...ask }: { title: string }) {
+  const task = id ? await TaskService.get(id) : null
+  if (!task) return
+  const isSame = JSON.stringify(task.modelConfig) === JSON.stringify(ask)
+  if (task.status === 'fail') await (isSame ? TaskService.retry(task) : TaskService.delete(task))
+  return isSame ? id : undefined
 }

@@ -183,14 +183,24 @@ test.each(['before it begins', 'at a node', 'at a task'])('a run that is cancell
   await expect(store.cancel(id)).rejects.toThrow('工作流日志状态不正确，无法取消')
 })
 
-test('a node whose task has failed submits a new one when the user continues the run', async () => {
+test('a node whose task has failed tries it again when the user continues the run, or another if it asks for more', async () => {
   const { workflowId, id, run, ended } = await start(draw({ fails }, 'start fails'))
   await ended('error')
   const first = await run()
   expect(first.statusMsg).toBe('节点 fails: no luck')
-  const { taskId } = stateOf(first.data, 'fails').runData!
+  const taskOf = async () => stateOf((await run()).data, 'fails').runData!.taskId
+  const taskId = await taskOf()
+  const { startTime } = (await TaskService.get(taskId))!
   await store.submit(workflowId, id, first.data)
-  await eventually(async () => expect(stateOf((await run()).data, 'fails').runData?.taskId).toBeGreaterThan(taskId))
+  await eventually(async () => expect((await TaskService.get(taskId))!.startTime).toBeGreaterThan(startTime!))
+  await ended('error')
+  expect(await taskOf()).toBe(taskId)
+
+  const { data } = await run()
+  stateOf(data, 'fails').inputFields![0].value = 'b'
+  await store.submit(workflowId, id, data)
+  await eventually(async () => expect(await taskOf()).toBeGreaterThan(taskId))
+  expect(await TaskService.get(taskId)).toBeNull()
 })
 
 test('the files of a workflow go with it, unless something else names them', async () => {

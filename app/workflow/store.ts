@@ -27,7 +27,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
     document: WorkflowDocument,
     options: WorkflowRunParams = {},
   ) {
-    if (runId) return goOn({ id: runId, data: await withoutFailedTasks(document) }, options)
+    if (runId) return goOn({ id: runId, data: await withFailedTasks(document) }, options)
     const { valid, errors } = await validateWorkflow(document)
     if (!valid) throw new Fault(StringUtil.replaceParam('工作流校验失败: {msg}', { msg: errors.join(',') }))
     return dispatch(await WorkflowLogService.insert({ workflowId, data: document }), options)
@@ -111,13 +111,13 @@ const waitsFor = ({ data }: WorkflowLogRecord, taskId: number | string) =>
     ({ properties: { status, runData } }) => status === 'pause' && String(runData?.taskId) === String(taskId),
   )
 
-/** A node whose task has failed or is gone submits a new one. */
-async function withoutFailedTasks(document: WorkflowDocument) {
+/** A node whose task has failed tries it again, one whose task is gone submits a new one. */
+async function withFailedTasks(document: WorkflowDocument) {
   for (const { properties } of document.nodes) {
     const { taskId, ...runData } = properties.runData ?? {}
     if (!taskId || properties.status === 'success') continue
     const task = await TaskService.get(taskId)
-    if (!task || task.status === 'fail') properties.runData = runData
+    if (!task || task.status === 'fail') properties.runData = { ...runData, ...(task && { failedTaskId: taskId }) }
   }
   return document
 }
