@@ -39,9 +39,9 @@ export async function drawItem(
   return picture.isExact ? 'exact' : 'near'
 }
 
-/** As thick on all sides, whatever its shape. */
+/** As thick on all sides, whatever its shape, and on an upright video as on any other: all are shown at the same height. */
 function drawFrame(context: Context, color: string, { x, y, width, height }: Rectangle) {
-  const thickness = 4
+  const thickness = context.canvas.height / 100
   context.strokeStyle = color
   context.lineWidth = thickness
   context.strokeRect(x + thickness / 2, y + thickness / 2, width - thickness, height - thickness)
