@@ -4,7 +4,7 @@ import { eventually } from '../../test/eventually'
 import { marker, startRemote } from '../../test/remote'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
-import { callFunction, cancelCalls, getModule, stopAll } from './registry'
+import { callFunction, cancelCalls, forgetServer, getModule, stopAll } from './registry'
 
 const remote = await startRemote()
 const answers = { ...remote.answers }
@@ -62,6 +62,21 @@ test('a task is followed until it ends; nobody else gets in, and nothing is sent
   expect((await callFunction(server, 'asr', { id: 'Other_1', audio: sound })).data.type).toBe('retry')
   expect(remote.files).toHaveLength(sent)
   expect(await first).toEqual({ records: [1] })
+})
+
+test('a task that a crash has left at work there is followed, and not done a second time', async () => {
+  const speak = () => callFunction(server, 'soundTts', { id: 'Left_1', param: {} })
+  remote.answers.query = () => remote.say('running')
+  const lost = speak()
+  await eventually(() => expect(remote.asked).toContain('query'))
+  forgetServer(server)
+  const found = speak()
+  Object.assign(remote.answers, answers)
+  expect((await found).data.data).toHaveProperty('url')
+  await lost
+  expect(remote.asked.filter(name => name === 'submit')).toHaveLength(1)
+  await speak()
+  expect(remote.asked.filter(name => name === 'submit')).toHaveLength(2)
 })
 
 test.each([

@@ -3,7 +3,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { functionNames, readFields } from '../../contract/form-field'
+import { EncodeUtil } from '../../service/encode'
 import { log } from '../log'
+import { storage } from '../storage'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
 import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
@@ -17,33 +19,62 @@ const queryPause = 1000
 const retries = 3
 const retryPause = 5000
 
+/** The last task of each server, by its address, until its end is known here: it goes on there after a crash. */
+const left = {
+  all: (): Record<string, { wish: string; token: unknown }> => storage.get('remote', 'tasks', {}),
+  find: (address: string, wish: string) => (left.all()[address]?.wish === wish ? left.all()[address].token : undefined),
+  set(address: string, task?: { wish: string; token: unknown }) {
+    try {
+      storage.set('remote', 'tasks', { ...left.all(), [address]: task })
+    } catch (error) {
+      // A full disk does not end the task.
+      log.error('RemoteServer.note.error', faultText(error))
+    }
+  },
+}
+
 export function createRemoteServer(link: ServerLink): ServerOperations {
   const address = () => textOf(link.ServerInfo.config.remoteConfig?.url)
   let isStarted = false
   /** The call in progress. */
-  let call: { ending: AbortController; isSubmitted: boolean } | null = null
+  let call: { ending: AbortController; isSubmitted: boolean; isLost: boolean } | null = null
 
   async function run({ name, data }: ModelCall) {
     link.send('taskRunning', { id: data.id })
+    const given = taskModelConfig(name, data)
+    const wish = EncodeUtil.md5(JSON.stringify([data.id, given]))
     const ending = new AbortController()
     const { signal } = ending
-    const own = { ending, isSubmitted: false }
+    const own = { ending, isSubmitted: false, isLost: false }
     call = own
     const limit = setTimeout(() => void end('Task timeout'), taskTime)
-    try {
+
+    async function submit() {
       const upload = (path: string | File) => RemoteApi.upload(address(), path, signal)
       const definitions = recordOf(link.ServerInfo.config.config?.functions)[name]?.param
-      const modelConfig = await uploadFiles(taskModelConfig(name, data), readFields(definitions), upload)
+      const modelConfig = await uploadFiles(given, readFields(definitions), upload)
       const task = { id: data.id, mode: 'local', modelConfig, setting: link.ServerInfo.setting }
       const CONFIG = await upload(new File([JSON.stringify(task)], `${data.id}.json`))
       own.isSubmitted = true
       const submitted = await RemoteApi.submit(address(), { entryPlaceholders: { CONFIG } }, signal)
       if (submitted.code) throw new Fault(submitted.msg || 'Remote submit failed')
-      const result = promisedResult(name, await follow(data.id, submitted.data?.token, signal))
+      left.set(address(), { wish, token: submitted.data?.token })
+      own.isLost = false
+      return submitted.data?.token
+    }
+    const resultOf = async (token: unknown) => promisedResult(name, await follow(data.id, token, signal))
+
+    try {
+      const known = left.find(address(), wish)
+      own.isSubmitted = !!known
+      // Where it has ended without a result, or is no longer known, it is done anew.
+      const taken = known ? await resultOf(known).catch(() => signal.throwIfAborted()) : undefined
+      const result = taken ?? (await resultOf(await submit()))
       if (!('url' in result)) return result
       return { url: await fetchFile(`${address()}/${textOf(result.url).replace(/^\/+/, '')}`) }
     } finally {
       clearTimeout(limit)
+      if (own.isSubmitted && !own.isLost) left.set(address())
       call = null
     }
   }
@@ -71,13 +102,15 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
     }
   }
 
-  /** A net that is away for a moment ends no task. */
+  /** A net that is away for a moment ends no task; after a longer time the next try finds it again. */
   async function query(token: unknown, signal: AbortSignal) {
     for (let failed = 0; ; failed++)
       try {
         return await RemoteApi.query(address(), token, signal)
       } catch (thrown) {
-        if (signal.aborted || failed >= retries) throw thrown
+        if (signal.aborted) throw thrown
+        if (call) call.isLost = failed >= retries
+        if (failed >= retries) throw thrown
         await pause(retryPause, undefined, { signal }).catch(() => signal.throwIfAborted())
       }
   }
