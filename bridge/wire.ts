@@ -22,6 +22,13 @@ type Message = { parts?: Part[] } & (
   | { type: 'forget'; id: number }
 )
 
+interface Waiting {
+  resolve: (value: unknown) => void
+  reject: (reason: unknown) => void
+  /** The numbers of the functions that an operation may call back. */
+  given: number[]
+}
+
 export interface Peer {
   call(name: string | number, args: unknown[]): Promise<any>
   receive(frame: string | Uint8Array): void
@@ -36,7 +43,7 @@ export function createPeer(
   answer: (name: string, args: unknown[]) => unknown = () => {},
 ): Peer {
   const functions = new Map<number, (...args: any[]) => unknown>()
-  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (reason: unknown) => void }>()
+  const waiting = new Map<number, Waiting>()
   const busy = new Set<Promise<void>>()
   const unused = new FinalizationRegistry<number>(id => closed || post({ type: 'forget', id }))
   const collected: string[] = []
@@ -63,8 +70,10 @@ export function createPeer(
     return new Promise<any>((resolve, reject) => {
       if (closed) throw new Fault('The page process has ended')
       const id = ++count
-      post({ type: 'call', id, name, value })
-      waiting.set(id, { resolve, reject })
+      const parts = post({ type: 'call', id, name, value })
+      // What a callback is given, such as a handle, may be kept.
+      const given = typeof name === 'string' ? functionsIn(parts) : []
+      waiting.set(id, { resolve, reject, given })
     })
   }
 
@@ -96,9 +105,9 @@ export function createPeer(
     const text = JSON.stringify({ ...message, value, parts: parts.length ? parts : undefined })
     if (bytes.length) {
       sendCollected()
-      return send(join(text, bytes))
-    }
-    if (collected.push(text) === 1) queueMicrotask(sendCollected)
+      send(join(text, bytes))
+    } else if (collected.push(text) === 1) queueMicrotask(sendCollected)
+    return parts
 
     function takeOut(value: any, path: Path, holder: unknown): unknown {
       if (typeof value === 'function') return void parts.push({ path, kind: 'function', id: keep(value.bind(holder)) })
@@ -153,6 +162,9 @@ export function createPeer(
     // After the end, answers to what has been given up may still arrive.
     const asked = waiting.get(message.id)
     waiting.delete(message.id)
+    // An operation that leaves no handle has ended, and calls nothing back. The other side would forget the functions
+    // late, as it has little memory to collect, while each may hold a whole page.
+    if (!functionsIn(message.parts).length) asked?.given.forEach(id => functions.delete(id))
     if (message.type === 'answer') return asked?.resolve(message.value)
     const failure = message.isFault ? new Fault(message.text) : new Error(message.text)
     asked?.reject(Object.assign(failure, message.value))
@@ -170,6 +182,8 @@ export function createPeer(
     idle: () => Promise.all(busy),
   }
 }
+
+const functionsIn = (parts: Part[] = []) => parts.flatMap(part => (part.kind === 'function' ? [part.id] : []))
 
 /** What an error tells beside its text, such as its code. */
 const details = (thrown: unknown) =>
