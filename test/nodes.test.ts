@@ -56,6 +56,8 @@ async function choose(select: string, option: string | RegExp, place = 0) {
 
 /** Runs a workflow of this one node. `setUp` works in the dialog for its settings, or where there is none, beside the node. */
 async function run(kind: string, fields: Record<string, string | string[]>, setUp?: () => unknown) {
+  // What a failure before has left open would fail all that follow.
+  await page.keyboard.press('Escape')
   const empty = newDocument()
   empty.nodes[0].properties.title = 'Start'
   await page.evaluate(data => __test.callAction('Workflow.loadData', { data }), empty)
