@@ -10,8 +10,10 @@ export async function welcome() {
   if (AppConfig.guideUrl) {
     await waitUntil($mapi.app.setupIsOk, 1000)
     await sleep(2000)
-    if (!setting.config.guideWatched) void $mapi.app.windowOpen('guide', {})
-    await setting.setConfig('guideWatched', true)
+    if (!setting.config.guideWatched) {
+      void $mapi.app.windowOpen('guide', {})
+      await setting.setConfig('guideWatched', true)
+    }
   }
   if (AppConfig.updaterUrl && (await $mapi.updater.getCheckAtLaunch()) === 'yes') await checkAppUpdate()
 }
