@@ -88,7 +88,9 @@ test('a draft of another video marks what is seen; a rectangle follows the point
     draft,
   )
   const id = await mark(clip('plain.mp4'), 'VideoZoom', 'Manual Set Time Node')
-  await page.locator('.el-message-box').getByRole('button', { name: 'Confirm' }).click()
+  const question = page.locator('.el-message-box')
+  await question.getByRole('button', { name: 'Confirm' }).click()
+  await question.waitFor({ state: 'hidden' })
   await dialog().locator('.box').waitFor()
   await button('Confirm').click()
   const { times } = (await endedTask(page, id)).jobResult.Config
