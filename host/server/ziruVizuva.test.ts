@@ -35,8 +35,8 @@ const halves = `
   setTimeout(() => process.stdout.write(whole.slice(40)), 100)`
 
 test.each([
-  ['crashes', 'process.exit(7)', failed, /exit code 7\n$/],
-  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1\n$/],
+  ['crashes', 'process.exit(7)', failed, /exit code 7$/],
+  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1$/],
   ['leaves an empty file', `writeFileSync('empty', ''); report({ url: process.cwd() + '/empty' })`, failed, /Velmora/],
   ['ends without a result', `console.log('done')`, failed, /done\nRead as the result of SoundTts_\d+: {}/],
   ['prints half a marker', `process.stdout.write(marker({ url: 'half' }).slice(0, -4))`, failed, /Velmora/],
@@ -158,7 +158,7 @@ test('a program that works on after its task is waited for; what others left in 
 
   expect(await speak(server, 'stay')).toBe('stay')
   const next = speak(server, 'next')
-  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json\n/))
+  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json$/))
   expect(readdirSync(queue)).toHaveLength(2)
   writeFileSync(join(inRoot('lingering'), 'leave'), '')
   expect(await next).toBe('next')

@@ -92,7 +92,7 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
     // The program that runs may look for it at any moment.
     await file.copy(taskFile, `${task.parked}.part`)
     renameSync(`${task.parked}.part`, task.parked)
-    link.sendLog(`Another task is running, queued at ${name}\n`)
+    link.sendLog(`Another task is running, queued at ${name}`)
     const done = await program.ended
     if (!(await file.exists(task.parked))) return done
     await file.deletes(task.parked)
@@ -135,14 +135,14 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
         },
         success: () => resolve(true),
         error(_message, code) {
-          link.sendLog(`exit code ${code}\n`)
+          link.sendLog(`exit code ${code}`)
           resolve(false)
         },
       })
     })
     const expire = () => {
       child.stop().catch(error => log.error('ziruVizuva.timeout.stop.error', error))
-      link.sendLog('timeout\n')
+      link.sendLog('timeout')
       if (!task?.parked) task?.settle(false)
     }
     const limit = timeout > 0 ? setTimeout(expire, timeout * 1000) : undefined
