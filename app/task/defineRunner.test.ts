@@ -108,7 +108,7 @@ test('what a step makes after its task was cancelled does not stay in the hub', 
   await vi.waitUntil(() => !existsSync(file))
 })
 
-test('nothing but a whole result is a success', async () => {
+test('nothing but a whole result is a success; a step whose file has gone is done again', async () => {
   const run = async (jobResult: object) => {
     const { id } = await submit()
     await TaskService.update(id, { status: 'queue', jobResult })
@@ -116,7 +116,8 @@ test('nothing but a whole result is a success', async () => {
     return wait(id)
   }
   const gone = { Join: { file: join(dataRoot, 'gone.mp4') } }
-  expect((await run({ step: 'End', ...gone })).msg).toBe(translate('error.fileNotFound'))
+  expect((await run({ step: 'End', ...gone })).data).toEqual({ status: 'pause' })
+  expect(ran).toEqual(['Cut', 'Choose', 'Join 3 '])
   expect((await run({ step: 'End' })).msg).toBe(translate('error.noResultFile'))
   expect((await run({ step: 'Fly' })).msg).toBe('Trim.runFunc: unknown jobResult.step: Fly')
 })

@@ -153,6 +153,14 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     return JSON.parse(JSON.stringify(job), (_, value) => places.get(value) || value)
   }
 
+  /** The first finished step whose file is gone, if any: the temp folder keeps what could not be saved for a day only. */
+  async function lostStep({ jobResult }: TaskRecord) {
+    for (const name of names) {
+      if (name === jobResult.step) return
+      for (const file of filesOf({ [name]: jobResult[name] })) if (!(await $mapi.file.exists(file))) return name
+    }
+  }
+
   function filesOf(jobResult: TaskRecord['jobResult']) {
     const job = entriesOf(jobResult) as Job
     return (made?.(job) ?? Object.values(result(job))).filter(Boolean)
@@ -164,7 +172,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
     async runFunc(bizId, _param, run) {
       const record = await read(bizId)
-      const step = record.jobResult.step || names[0]
+      const step = (await lostStep(record)) ?? (record.jobResult.step || names[0])
       if (step === 'End') return 'success'
       if (!steps.has(step)) throw new Fault(`${biz}.runFunc: unknown jobResult.step: ${step}`)
       return runFrom(step, record, run)
