@@ -219,6 +219,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
         return { statusMsg: '', ...status, jobResult: { step: next, ...kept, [name]: entry } }
       }
       await TaskService.change(id, answer, { mergeResult: false })
+      useTaskStore().forgetCancel(biz, id)
       await useTaskStore().dispatch(biz, id)
       await removeUnusedFiles(await onlyHubFiles(outdated), taskTable.name)
     },

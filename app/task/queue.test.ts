@@ -152,6 +152,8 @@ test('a task that succeeds when it is tried again no longer tells why it failed'
   const answers = [fail, say('success')]
   const task = await submit({ runFunc: () => answers.shift()!() as Promise<'success'> })
   await task.ended()
+  // The second of two clicks, as it were.
+  queue.requestCancel(task.biz, task.id)
   await TaskService.retry(await task.row())
   await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
 })

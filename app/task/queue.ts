@@ -282,6 +282,9 @@ export function createTaskQueue() {
     if (records.length) schedule(0)
   }
 
+  /** The user wants the task to go on: a cancel that came when nothing of it was at work no longer counts. */
+  const forgetCancel = (biz: string, bizId: TaskId) => void cancels.take(keyOf({ biz, bizId }))
+
   /** For work that has no run at hand: throws when the task is to stop. */
   function cancelCheck(biz: string, bizId: TaskId) {
     const key = keyOf({ biz, bizId })
@@ -296,6 +299,7 @@ export function createTaskQueue() {
     dispatch,
     resume,
     requestCancel,
+    forgetCancel,
     cancelCheck,
   }
 }

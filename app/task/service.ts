@@ -113,6 +113,7 @@ export const TaskService = {
     const isMade = hasAnswer({ jobResult }) && (!url || (await $mapi.file.exists(String(url))))
     if (jobResult.step || isMade) await updateRow(id, again)
     else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
+    useTaskStore().forgetCancel(biz, id)
     await useTaskStore().dispatch(biz, id)
   },
 
