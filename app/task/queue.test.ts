@@ -37,12 +37,18 @@ const say = <Answer>(...answers: Answer[]) => {
   return async () => left.shift()!
 }
 
+const failOnce = (reason: string) => {
+  const answers = [() => Promise.reject(reason), async () => 'success' as const]
+  return () => answers.shift()!()
+}
+
 type Case = [name: string, kind: Partial<TaskBiz>, status: TaskStatus, message: string | null, option?: DispatchOption]
 
 test.concurrent.each<Case>([
   ['its run succeeds', {}, 'success', null],
   ['its run fails', { runFunc: fail }, 'fail', 'no luck'],
   ['its server was busy', { runFunc: say('retry', 'success') }, 'success', null],
+  ["the page's process has ended under it", { runFunc: failOnce('The page process has ended') }, 'success', null],
   ['its queries succeed', { runFunc: say('querying'), queryFunc: say('running', 'success') }, 'success', null],
   ['a query finds a failure', { runFunc: say('querying'), queryFunc: say('fail') }, 'fail', ''],
   ['a query fails', { runFunc: say('querying'), queryFunc: fail }, 'fail', 'no luck'],

@@ -34,6 +34,8 @@ export interface TaskBiz {
   update?(bizId: number, updates: TaskUpdates): Promise<void> | void
 }
 
+/** A task that ends the page's process each time is not for ever begun anew. */
+const mostInterruptions = 3
 /** How long a new attempt waits for a given-up one that does not stop. */
 const stopTime = 15_000
 const openStates = ['queue', 'running', 'querying']
@@ -166,10 +168,14 @@ export function createTaskQueue() {
         Object.assign(record, { status: answer, queryAfter: Date.now() + record.queryInterval })
       if (answer === 'retry') {
         attempt.close()
-        Object.assign(record, { status: 'queue', runStart: 0, runAfter: Date.now() + 1000 })
+        runAgain(record)
       }
     } catch (error) {
       if (attempt.run.over) return
+      if (isInterruption(record, error)) {
+        attempt.stop()
+        return runAgain(record)
+      }
       logError('Task.RunFunc.Error', error)
       fail(record, taskErrorMessage(error))
     } finally {
@@ -181,6 +187,13 @@ export function createTaskQueue() {
       change()
     }
   }
+
+  const runAgain = (record: TaskQueueRecord) =>
+    void Object.assign(record, { status: 'queue', runStart: 0, runAfter: Date.now() + 1000 })
+
+  /** The page gets a new process at once, with which the task goes on where it stood. */
+  const isInterruption = (record: TaskQueueRecord, error: unknown) =>
+    String(error).includes('The page process has ended') && ++record.interruptions <= mostInterruptions
 
   function begin(record: TaskQueueRecord): Attempt {
     const lookForCancel = () => {
@@ -239,8 +252,11 @@ export function createTaskQueue() {
         await kind.successFunc(record.bizId, record.bizParam)
         record.status = 'delete'
       } catch (error) {
-        logError('Task.SuccessFunc.Error', error)
-        fail(record, taskErrorMessage(error))
+        if (isInterruption(record, error)) runAgain(record)
+        else {
+          logError('Task.SuccessFunc.Error', error)
+          fail(record, taskErrorMessage(error))
+        }
       }
       record.successCalling = false
     })

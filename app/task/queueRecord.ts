@@ -20,6 +20,8 @@ export interface TaskQueueRecord {
   queryCalling: boolean
   successCalling: boolean
   timeout: number
+  /** How often the page's process has ended under it. */
+  interruptions: number
 }
 
 export interface DispatchOption {
@@ -47,6 +49,7 @@ export const makeRecord = (biz: string, bizId: TaskId, bizParam: any, option: Di
   queryCalling: false,
   successCalling: false,
   timeout: 24 * 3600_000,
+  interruptions: 0,
   ...option,
 })
 
