@@ -130,7 +130,7 @@ const benches = {
       [
         'VideoMergeAudio',
         { video: film, audio: sound },
-        `-i ${film} -i ${sound} -lavfi amix=duration=first -c:v copy made.mp4`,
+        `-i ${film} -i ${sound} -lavfi amix=duration=first -c:v copy -b:a 320k made.mp4`,
       ],
       ['AudioNormal', { file: sound }, `-i ${sound} -af ${even} -ar 48000 -q:a 0 made.mp3`],
       ['MediaFormatConvert', { media: film }, `-i ${film} -c:v libx264 -b:v 2000k -c:a aac -b:a 128k made.mp4`],
