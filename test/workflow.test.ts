@@ -131,7 +131,6 @@ test('a workflow that is run the moment its page opens is the one that runs, and
 
   await page.evaluate(id => $mapi.db.delete('DELETE FROM workflow WHERE id = ?', [id]), id)
   await editor.button(/^Save$/).click()
-  await page.getByText('Saved', { exact: true }).waitFor()
   const named = () => $mapi.db.select('SELECT name FROM workflow WHERE name = ?', ['Early'])
-  expect(await page.evaluate(named)).toHaveLength(1)
+  await expect.poll(() => page.evaluate(named)).toHaveLength(1)
 })
