@@ -51,13 +51,16 @@ export const isEnding = () => ending !== null
 /** Ends everything that the application has started, then itself. Nothing refuses this. */
 export function end(code = 0): Promise<never> {
   return (ending ??= (async () => {
-    // Whatever hangs must not keep the application from ending.
-    setTimeout(() => process.exit(code), 12_000).unref()
+    // Whatever hangs, such as a model server on another machine, must not keep the application from ending.
+    setTimeout(() => leave(code), 12_000).unref()
     // The pages go first: they would take the end of a program for the failure of its task.
     await desktop?.quit().catch(() => {})
     await Promise.allSettled([stopAll(), stopPageProcesses(), shell.stopAll()])
-    if (runtimeFlags.restart)
-      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
-    process.exit(code)
+    return leave(code)
   })())
+}
+
+function leave(code: number): never {
+  if (runtimeFlags.restart) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
+  process.exit(code)
 }
