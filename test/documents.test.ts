@@ -165,10 +165,20 @@ test('every command does what the document says, and its end tells how it went',
   }
   await Promise.all(commandsOf(cliDocZh).map(run))
 
-  const call = ['serverCall', '--server', 'nine', '--function', 'asr', '--param', '{"audio":"song.mp3"}']
-  expect(spawnSync('velmora', call, { env, cwd: folder, encoding: 'utf8' }).stdout).toBe('你好\n')
-  const [{ modelConfig: called }] = await page.evaluate(() =>
-    $mapi.db.select('SELECT modelConfig FROM data_task ORDER BY id DESC LIMIT 1'),
-  )
-  expect(JSON.parse(called)).toEqual({ audio: clip('song.mp3') })
+  const call = (name: string, param: object) =>
+    spawnSync('velmora', ['serverCall', '--server', 'nine', '--function', name, '--param', JSON.stringify(param)], {
+      env,
+      cwd: folder,
+      encoding: 'utf8',
+    })
+  const newest = async () => {
+    const sql = 'SELECT modelConfig FROM data_task ORDER BY id DESC LIMIT 1'
+    const [{ modelConfig }] = await page.evaluate(sql => $mapi.db.select(sql), sql)
+    return JSON.parse(modelConfig)
+  }
+  expect(call('asr', { audio: 'song.mp3' }).stdout).toBe('你好\n')
+  expect(await newest()).toEqual({ audio: clip('song.mp3') })
+  const web = 'https://site.invalid/a.png'
+  call('imageToVideo', { images: [web, 'blue.png'], prompt: '' })
+  expect(await newest()).toMatchObject({ images: [web, clip('blue.png')] })
 })

@@ -125,9 +125,11 @@ const names = {
 }
 const lists = ['images', 'videos']
 
-/** Relative paths are those of the shell, not of the application. */
+/** Relative paths are those of the shell, not of the application. Addresses, and what was left empty, are no paths. */
 const isFile = key => /^(file\d?|input\d|videos?|audio|promptAudio|images?|media|subtitle|srt)$/.test(key)
-const absolute = value => (Array.isArray(value) ? value.map(absolute) : resolve(String(value)))
+const isPath = value => !/^(https?:|data:|$)/i.test(value)
+const absolute = value =>
+  Array.isArray(value) ? value.map(absolute) : isPath(value) ? resolve(String(value)) : value
 const withPaths = given =>
   Object.fromEntries(Object.entries(given).map(([key, value]) => [key, isFile(key) ? absolute(value) : value]))
 
