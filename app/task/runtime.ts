@@ -31,7 +31,9 @@ export function answerHost(name: string, work: (data: any) => Promise<unknown>) 
   __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
 }
 
+/** Whatever fails, new tasks can come. */
 async function restore(kinds: string[], servers: Servers) {
-  await servers.waitReady()
-  await TaskService.restoreForTask(kinds).catch(error => $mapi.log.error('Task.Restore.Error', faultText(error)))
+  const logError = (error: unknown) => $mapi.log.error('Task.Restore.Error', faultText(error))
+  await servers.waitReady().catch(logError)
+  await TaskService.restoreForTask(kinds).catch(logError)
 }
