@@ -42,11 +42,7 @@ let opening = true
 /** Shows the splash, and the main window as soon as its page has loaded. */
 export async function createMainWindow() {
   opening = true
-  const theme = config.all().darkMode
-  const splash = desktop.showSplash(theme ? theme === 'dark' : undefined)
-  const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
-
-  const main = await desktop.openWindow({
+  const window = desktop.openWindow({
     page: join(appEnv.appRoot, 'dist', 'index.html'),
     title: AppConfig.title,
     icon: icon(),
@@ -57,6 +53,12 @@ export async function createMainWindow() {
     show: false,
     opens: 'https',
   })
+  // The browser opens the window first: it takes longer than the splash.
+  const theme = config.all().darkMode
+  const splash = desktop.showSplash(theme ? theme === 'dark' : undefined)
+  const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
+
+  const main = await window
   runtime.mainWindow = main
 
   main.on('closed', () => (runtime.mainWindow = null))
