@@ -116,6 +116,13 @@ test('a changed module is loaded anew as soon as it does nothing', async () => {
   expect(await ask('server:listStarted')).toEqual([])
 })
 
+test('a module that never gets ready keeps nobody from hearing what runs', async () => {
+  const server = packageOf('hung', '')
+  writeFileSync(join(server.localPath, 'server.js'), 'module.exports = { init: () => new Promise(() => {}) }')
+  void ask('server:config', server)
+  expect(await ask('server:listStarted')).toEqual([])
+})
+
 test('no secret of a failed call stands in the log', async () => {
   const server = packageOf('secret', 'process.exit(1)')
   const config = { apiConfig: { apiKey: 'hidden1' } }

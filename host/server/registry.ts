@@ -148,10 +148,11 @@ export async function startServer(server: ServerInfo) {
   }
 }
 
-/** Those that were started and have not ended. */
+/** Those that were started and have not ended. A module that never gets ready is none of them. */
 export async function listStarted(): Promise<ServerInfo[]> {
-  const all = await Promise.allSettled(hosted.values())
-  return all.flatMap(found => (found.status === 'fulfilled' && found.value.state.started) || [])
+  const readyByNow = (making: Promise<Hosted>) => Promise.race([making, sleep(1000).then(() => null)])
+  const all = await Promise.allSettled([...hosted.values()].map(readyByNow))
+  return all.flatMap(found => (found.status === 'fulfilled' && found.value?.state.started) || [])
 }
 
 export const isStarted = async ({ localPath }: ServerInfo) =>
