@@ -78,7 +78,9 @@ export const workflowRun: TaskKind = {
     const engine = runningWorkflowEngines.get(id)
     if (!engine) {
       const run = await WorkflowLogService.get(id)
-      if (run?.status === 'idle') await failRun(run, msg === 'UserCancel' ? cancelText : msg)
+      // One of an earlier life of the page is still to be taken up.
+      const isOpen = run?.status === 'idle' || (run?.status === 'running' && begunRuns.has(id))
+      if (isOpen) await failRun(run, msg === 'UserCancel' ? cancelText : msg)
     } else if (engine.run.endTime) {
       await persistRunState(engine.run)
       runningWorkflowEngines.delete(id)

@@ -150,6 +150,19 @@ test('how a run has ended is written down as soon as the disk lets it', async ()
   expect(refused).toBe(3)
 })
 
+test('a run that a full disk stops as it begins ends as soon as the disk lets it', async () => {
+  const { update } = $mapi.db
+  let written = 0
+  $mapi.db.update = async (sql, params) => {
+    // The run's own row is the first.
+    if (sql.startsWith('UPDATE workflow') && [2, 3].includes(++written)) throw new Error('disk full')
+    return update(sql, params)
+  }
+  const { ended } = await start(draw({ slow }, 'start slow'))
+  await ended('error')
+  $mapi.db.update = update
+})
+
 test('a run that the user starts before those of the last life are taken up is done once', async () => {
   const calls = waiting()
   const { id, ended } = await start(draw({ slow }, 'start slow'))
