@@ -47,7 +47,7 @@ test('a cloud model is offered and does a task like any other', async () => {
   expect((await TaskService.get(id))!.result.url).toContain('/hub/')
   const [, sent] = site.asked.find(([path]) => path.endsWith('submit'))!
   expect(sent).toMatchObject({ model: 'CloudVoice', modelConfig: { type: 'tts', text: 'hello', speaker: 'ada' } })
-}, 20_000)
+})
 
 test('before a task is written the cloud is asked; who is not signed in is led to the account', async () => {
   const asked = () => site.asked.filter(([path]) => path.endsWith('check')).length

@@ -120,7 +120,7 @@ test('a net that is away for a moment ends no task', async () => {
       response.destroy()
     }
   expect(await call('soundTts')).toHaveProperty('url')
-}, 10_000)
+})
 
 test('it says what it can do, also when it only names its functions', async () => {
   const module = await getModule(server)
