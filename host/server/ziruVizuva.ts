@@ -42,13 +42,13 @@ const withDefaults = (form: unknown, chosen?: Record<string, any>) => ({
 
 export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): ServerOperations {
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
-  if (!entry) throw new Fault('ServerEntryNotFound : ziruVizuva.entry')
   const folder = link.ServerInfo.localPath
   const queue = join(folder, 'velmora-queue')
   let task: Task | null = null
   let program: RunningProgram | null = null
 
   async function run({ name, data, timeout }: ModelCall) {
+    if (!entry) throw new Fault('ServerEntryNotFound : ziruVizuva.entry')
     link.send('taskRunning', { id: data.id })
     const taskFile = await launcherPrepareConfigJson({
       id: data.id,
