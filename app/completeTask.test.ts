@@ -33,6 +33,8 @@ test('a program that names no model gets the first that can do the work', async 
   expect(await serverFor({})).toBe('newest')
   expect(await serverFor({ ttsServerKey: 'other|1' })).toBe('other')
   expect(await serverFor({ type: 'SoundClone' })).toBe('cloner')
+  const open = { biz: 'SoundGenerate', modelConfig: { type: null } } as unknown as TaskRecord
+  expect((await completeTask(open)).modelConfig).toMatchObject({ type: 'SoundTts' })
 
   const param = { speed: 2 }
   const voiceFor = async (soundGenerate: object) =>

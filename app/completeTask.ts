@@ -44,7 +44,10 @@ export async function completeTask({
   checkParams(biz, modelConfig)
   // It may be a number that is to be said.
   for (const field of ['text', 'prompt']) if (field in modelConfig) modelConfig[field] = textOf(modelConfig[field])
-  if (biz === 'SoundGenerate') Object.assign(modelConfig, { ...speech(modelConfig.type, rowParam), ...modelConfig })
+  if (biz === 'SoundGenerate') {
+    modelConfig.type ??= 'SoundTts'
+    Object.assign(modelConfig, { ...speech(modelConfig.type, rowParam), ...modelConfig })
+  }
   if (biz === 'VideoGenFlow') modelConfig.soundGenerate ??= {}
   if (['VideoGen', 'VideoGenFlow'].includes(biz))
     modelConfig.videoTemplateUrl ||= (await VideoTemplateService.list())[0]?.video
