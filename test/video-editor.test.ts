@@ -102,6 +102,14 @@ test('a draft of another video marks what is seen; a rectangle follows the point
   await drag('.box', 40)
   const after = (await dialog().locator('.box').boundingBox())!
   expect(after.x - before.x).toBeCloseTo(40, -1)
+
+  // A tap selects it, and the pointer goes on alone.
+  await dialog().locator('.track-list').dispatchEvent('click')
+  await dialog().locator('.track-item.selected').waitFor({ state: 'detached' })
+  await Promise.all([page.mouse.down(), page.mouse.up()])
+  await dialog().locator('.track-item.selected').waitFor()
+  await page.mouse.move(after.x, after.y, { steps: 3 })
+  expect(await dialog().locator('.box').boundingBox()).toEqual(after)
   await button('Cancel').click()
 })
 
