@@ -51,7 +51,7 @@ export const isEnding = () => ending !== null
 /** Ends everything that the application has started, then itself. Nothing refuses this. */
 export function end(code = 0): Promise<never> {
   return (ending ??= (async () => {
-    // Whatever hangs, such as a model server on another machine, must not keep the application from ending.
+    // Whatever hangs must not keep the application from ending, nor from coming back.
     setTimeout(() => leave(code), 12_000).unref()
     // The pages go first: they would take the end of a program for the failure of its task.
     await desktop?.quit().catch(() => {})

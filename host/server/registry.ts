@@ -178,11 +178,17 @@ export async function stopServer(server: ServerInfo) {
   found.state.started = null
 }
 
+/** Milliseconds for a machine that may be out of reach to hear of the end. */
+const farewell = 3000
+
 /** For the end of the application: every module ends what it has started, here and on other machines. */
 export async function stopAll() {
   async function end(making: Promise<Hosted>) {
     const { module, calls } = await making
-    const works = [async () => calls.length && module.cancel?.(), async () => module.stop?.()]
+    const works = [
+      async () => calls.length && Promise.race([module.cancel?.(), sleep(farewell)]),
+      async () => module.stop?.(),
+    ]
     await Promise.allSettled(works.map(work => work()))
   }
   await Promise.allSettled([...hosted.values()].map(end))
