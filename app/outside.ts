@@ -5,6 +5,7 @@ import { createTurns } from './lib/turn'
 import { useServerStore } from './server/store'
 import type { Runner } from './task/defineRunner'
 import { answerHost } from './task/runtime'
+import type { TaskRecord } from './task/row'
 import { TaskService } from './task/service'
 import { useTaskStore } from './task/store'
 
@@ -35,28 +36,28 @@ async function submitTask(biz: string, taskId: string) {
   const task = await TaskService.get(taskId)
   // A page that has just started may have found it in the table, and be done with it.
   if (task && task.status !== 'queue') return { taskId }
-  await complete(biz, taskId)
+  if (task) await complete(task)
   await useTaskStore().dispatch(biz, taskId)
   return { taskId }
 }
 
 /** Whoever waits for a task that cannot begin reads why in its row. */
-async function complete(biz: string, taskId: number | string) {
+async function complete(task: TaskRecord) {
+  const { biz, id } = task
   try {
     // The runs of workflows have a table and routes of their own.
     if (biz === 'Workflow' || !useTaskStore().get(biz)) throw new Fault('TaskBizNotFound')
-    const task = await TaskService.get(taskId)
     const { completeTask } = await import('./completeTask')
-    if (task) await TaskService.update(taskId, { endTime: 0, ...(await completeTask(task)) })
+    await TaskService.update(id, { endTime: 0, ...(await completeTask(task)) })
   } catch (error) {
-    await TaskService.update(taskId, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
+    await TaskService.update(id, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
     throw error
   }
 }
 
 /** For tasks that were accepted while there was no window to take them, before they are in the queue again. */
 export async function completeLeftTasks() {
-  for (const { id, biz } of await TaskService.listIncomplete()) await complete(biz, id).catch(() => {}) // its row tells
+  for (const task of await TaskService.listIncomplete()) await complete(task).catch(() => {}) // its row tells
 }
 
 const range = { startMs: 0, endMs: 1000 }
