@@ -50,15 +50,7 @@ const recipes: Record<string, string[] | string> = {
   'ten minutes.mp4': beats(600),
   // The sound begins half a second after the picture.
   'late.mp4': ['-i', 'beats.mp4', '-itsoffset', '0.5', '-i', 'beats.mp4', ...'-map 0:v -map 1:a -c copy'.split(' ')],
-  'late picture.mp4': [
-    '-itsoffset',
-    '2.5',
-    '-i',
-    'beats.mp4',
-    '-i',
-    'beats.mp4',
-    ...'-map 0:v -map 1:a -c copy'.split(' '),
-  ],
+  'late picture.mp4': '-itsoffset 2.5 -i beats.mp4 -i beats.mp4 -map 0:v -map 1:a -c copy'.split(' '),
   // As programs write it that record: whatever happens, all but the last second is safe.
   'fragments.mp4': ['-i', 'beats.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'slides.mp4': ['-i', 'green.mp4', '-r', '1', ...h264],

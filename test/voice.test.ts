@@ -3,10 +3,10 @@ import { cpSync, existsSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { TaskRecord } from '../app/task/row'
 import { startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 import patientConfig from './packages/patient/config.json'
+import { readTask } from './tasks'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
 declare const __debug: { getServerRecords(): { name: string }[] }
@@ -28,7 +28,7 @@ afterAll(async () => {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const openTab = (name: string) => page.locator(`[data-section="${name}"]`).click()
-const read = (id: number) => page.evaluate(id => __test.getTask(id) as Promise<TaskRecord>, id)
+const read = (id: number) => readTask(page, id)
 
 async function choose(select: string, option: string) {
   await page.getByRole('combobox', { name: select }).press('Enter')
