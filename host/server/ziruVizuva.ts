@@ -1,12 +1,13 @@
 /** Model packages without a resident server: their program is started once for every task. */
 import { AsyncResource } from 'node:async_hooks'
-import { copyFileSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { recordOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { readFields } from '../../contract/form-field'
 import type { ModelPackageConfig } from '../../contract/model-package'
 import type { ServerFunctionData } from '../../contract/record'
+import { throughDraft } from '../../service/replace'
 import { log } from '../log'
 import { file, shell } from '../services'
 import { env, getPathEnv } from './environment'
@@ -87,13 +88,13 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
 
   async function perform(task: Task, taskFile: string, timeout: number) {
     if (!program) return launch(taskFile, timeout)
+    const { ended } = program
     const name = `${Date.now()}.queue.json`
     task.parked = join(queue, name)
     // The program that runs may look for it at any moment.
-    await file.copy(taskFile, `${task.parked}.part`)
-    renameSync(`${task.parked}.part`, task.parked)
+    await throughDraft(task.parked, draft => file.copy(taskFile, draft))
     link.sendLog(`Another task is running, queued at ${name}`)
-    const done = await program.ended
+    const done = await ended
     if (!(await file.exists(task.parked))) return done
     await file.deletes(task.parked)
     task.parked = ''
