@@ -52,14 +52,20 @@ export default [
       ],
     },
   },
-  closed('contract', ...all('service shell host bridge app pages')),
-  closed('service', ...all('shell host bridge app pages')),
+  closed('contract', ...all('texts service shell host bridge app pages')),
+  closed('texts', ...all('service shell host bridge app pages')),
+  closed('service', ...all('texts shell host bridge app pages')),
   closed('shell', ...all('service/(?!socket) host bridge app pages')),
-  closed('host', ...all('bridge pages'), { name: 'app/(?!lang)' }),
+  closed('host', ...all('bridge app pages')),
   closed('bridge', ...all('shell host app pages')),
   closed('app', ...outside),
   ...subjects.map((subject, index) =>
-    closed(`app/${subject}`, ...outside, ...subjects.slice(index + 1).map(name => ({ name }))),
+    // A tool names its workflow node, without needing any of it.
+    closed(
+      `app/${subject}`,
+      ...outside,
+      ...subjects.slice(index + 1).map(name => ({ name, types: subject === 'tool' && name === 'workflow' })),
+    ),
   ),
   closed('pages', ...outside),
 ]

@@ -42,13 +42,13 @@ const kitStyles: Plugin = {
 
 /** The pages. They are opened from file://, so every address in them is relative. */
 export default defineConfig({
-  root: 'app',
+  root: 'app/start',
   base: './',
   plugins: [identity, bridge, vue(), kitStyles],
   // Asking the browser for it takes 15 ms of the start; the router alone would, for places that nobody scrolls back to.
   define: { sessionStorage: '({})' },
   build: {
-    outDir: '../dist',
+    outDir: '../../dist',
     emptyOutDir: true,
     target: 'chrome130',
     modulePreload: {
@@ -60,17 +60,17 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         bridge: 'bridge/install.ts',
-        main: 'app/index.html',
-        splash: 'app/splash.html',
-        toast: 'app/toast.html',
-        window: 'app/window.html',
+        main: 'app/start/index.html',
+        splash: 'app/start/splash.html',
+        toast: 'app/start/toast.html',
+        window: 'app/start/window.html',
       },
       output: {
         codeSplitting: {
           groups: [
             { name: 'bridge', test: /\/bridge\//, priority: 1 },
-            { name: 'ground', test: /\/app\/(fonts|tokens)\.css/, priority: 1 },
-            { name: 'initial', tags: ['$initial'], test: /^(?!.*(\.html|\/app\/(main|window)\.ts)).*$/ },
+            { name: 'ground', test: /\/start\/(fonts|tokens)\.css/, priority: 1 },
+            { name: 'initial', tags: ['$initial'], test: /^(?!.*(\.html|\/start\/(main|window)\.ts)).*$/ },
           ],
         },
       },

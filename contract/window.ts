@@ -1,6 +1,6 @@
 /**
  * The stand-alone windows by name, an entry each: what the host needs to open one. Its page stands under the same name
- * in `app/window.ts`.
+ * in `app/start/window.ts`.
  */
 export const pageWindows = {
   /** Follows a log file. */

@@ -1,8 +1,8 @@
 /** All that answers pages. Loaded while the browser starts, since together it takes as long. */
+import './account'
 import './app'
 import './misc'
 import './page-process'
-import './payment'
 import './secret'
 import './server/channels'
 import './storage'

@@ -1,7 +1,7 @@
 /** Texts in the host's language, which stays the same from start to end. */
-import { findText, knownLanguage, type Language, type TextParams } from '../app/lang/find'
-import { ownTexts } from '../app/lang/own'
-import { sharedTexts } from '../app/lang/shared'
+import { findText, knownLanguage, type Language, type TextParams } from '../texts/find'
+import { ownTexts } from '../texts/own'
+import { sharedTexts } from '../texts/shared'
 import { config } from './config'
 
 /** Where the host's wording differs from that of the pages. */

@@ -11,7 +11,7 @@ export interface Payment {
 }
 
 /** After this time a payment that has gone well needs no window any more, in milliseconds. */
-const farewell = 3000
+const thanksTime = 3000
 
 let open: Payment | null = null
 
@@ -29,7 +29,7 @@ answer<PaymentRequests>({
     if (type === 'refresh') return open.onRefresh()
     if (type !== 'watch') return
     const answer = await open.onWatch()
-    if (answer.status === 'Payed') setTimeout(() => void from?.destroy(), farewell)
+    if (answer.status === 'Payed') setTimeout(() => void from?.destroy(), thanksTime)
     return answer
   },
 })

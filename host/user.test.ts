@@ -6,6 +6,7 @@ import { serve } from '../test/serve'
 import { ask } from './channels'
 import { secrets } from './secret'
 import { storage } from './storage'
+import './account'
 import { CloudApiClient, UserService } from './user'
 
 afterEach(() => {

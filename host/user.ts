@@ -4,16 +4,12 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
-import { jsonOf, recordOf, webAddress } from '../contract/data'
+import { jsonOf, recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import type { Result, UserRecord } from '../contract/record'
-import type { PayCode, PayStatus, UserRequests } from '../contract/request'
 import { send } from '../service/http'
-import { answer, ask } from './channels'
 import { broadcast } from './event'
 import { log } from './log'
-import { openPageWindow } from './page-windows'
-import { openPayment } from './payment'
 import { secrets } from './secret'
 import { shell } from './services'
 import { storage } from './storage'
@@ -173,30 +169,3 @@ async function attempt(address: string, data: unknown): Promise<Reply> {
 
 const isCloud = (address: string) =>
   AppConfig.apiBaseUrl !== '' && new URL(address).origin === new URL(AppConfig.apiBaseUrl).origin
-
-/** The cloud knows the order; what it says of it goes to the window as it is. */
-async function payOrder(order: string) {
-  const ask = async (step: string) => recordOf((await CloudApiClient.post(`app_manager/pay_${step}`, { order })).data)
-  await openPayment({
-    onRefresh: async () => (await ask('code')) as PayCode,
-    onWatch: async () => (await ask('status')) as { status: PayStatus },
-    onClose: () => void UserService.refresh(),
-  })
-}
-
-answer<UserRequests>({
-  'user:open': (_from, { readyParam } = {}) =>
-    openPageWindow('user', { parent: 'main', ...(readyParam && { readyParam }) }),
-  'user:get': UserService.get,
-  'user:refresh': UserService.refresh,
-  'user:save': (_from, data) => UserService.save(data as Partial<UserRecord>),
-  'user:getApiToken': UserService.getApiToken,
-  'user:pay': (_from, order) => payOrder(order),
-  'user:getWebEnterUrl': (_from, address) => UserService.webEnterUrl(address),
-  'user:openWebUrl': (_from, address) => {
-    // The request comes from pages of the web, too.
-    if (!webAddress(address)) throw new Fault(`Address not allowed: ${address}`)
-    return ask('app:openExternal', address)
-  },
-  'user:apiPost': (_from, api, data, option) => CloudApiClient.post(api, data, option),
-})

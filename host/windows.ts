@@ -16,10 +16,10 @@ import { resetRunningServerCount } from './server/registry'
 /** The main window opens in its least size. */
 export const mainSize = { width: 1200, height: 700 }
 
-/** How long the splash stays above the main window that has just appeared. */
-const splashFarewell = 1000
+/** Milliseconds for which the splash stays above the main window that has just appeared. */
+const splashOverlap = 1000
 
-/** A page that says nothing for so long does not hold up a later start. */
+/** Milliseconds after which a second start no longer waits for the main window's page to answer. */
 const longestSilence = 3000
 
 export const icon = () => join(appEnv.appRoot, 'resources', 'icon.png')
@@ -78,7 +78,7 @@ export async function createMainWindow() {
     resetRunningServerCount()
     await main.show()
     ready(main, 'main')
-    if (opening) setTimeout(closeSplash, splashFarewell)
+    if (opening) setTimeout(closeSplash, splashOverlap)
     opening = false
   })
   main.on('failed', async reason => {

@@ -9,12 +9,11 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
-import { runnerImport } from 'vite'
+import { load } from './load.mjs'
 import { prepare, root } from './prepare.mjs'
 import { virtualScreen } from './screen.mjs'
 
 await prepare({ build: true, tests: true })
-const load = async path => (await runnerImport(join(root, path), { configFile: false, logLevel: 'error' })).module
 const { startApplication, until } = await load('test/application.ts')
 const { findBrowser } = await load('shell/browser.ts')
 const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))

@@ -5,18 +5,18 @@
 import { cpSync, existsSync, mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { runnerImport } from 'vite'
+import { load } from './load.mjs'
 import { prepare, root } from './prepare.mjs'
 
 await prepare({ build: true, tests: true })
-const { module } = await runnerImport(join(root, 'test/application.ts'), { configFile: false, logLevel: 'error' })
+const { startApplication } = await load('test/application.ts')
 const [route = '/', data] = process.argv.slice(2)
 const userData = mkdtempSync(join(tmpdir(), 'velmora-look-'))
 if (data && existsSync(data)) cpSync(data, userData, { recursive: true, filter: path => !path.endsWith('/browser') })
 
 const folder = join(root, 'pictures')
 mkdirSync(folder, { recursive: true })
-const application = await module.startApplication({ userData })
+const application = await startApplication({ userData })
 const page = await application.page('index')
 await page.waitForFunction('globalThis.__test')
 for (const lang of ['en-US', 'zh-CN'])

@@ -102,7 +102,7 @@ function linkPrograms() {
   }
 }
 
-const sources = ['contract', 'service', 'shell', 'host', 'bridge', 'app', 'pages']
+const sources = ['contract', 'service', 'shell', 'host', 'bridge', 'app', 'pages', 'texts']
 
 /** Name, size and time of every source file. */
 function sourceStamp() {

@@ -107,8 +107,8 @@ async function resolveBinary(name: string) {
   return path
 }
 
-/** Milliseconds. */
-const infancy = 100
+/** Milliseconds that a shell takes to begin its program. */
+const shellStart = 100
 
 function startProgram(log: Log, command: string | string[], option: SpawnOption): Program {
   const { cwd = process.cwd(), outputEncoding = systemEncoding, env, shell = true, onlyCodeZero, closedInput } = option
@@ -125,7 +125,7 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
       log.info('App.spawnShell.stop')
       stopped = true
       // A shell that has just begun loses the signal on the way to its program.
-      await pause(Math.max(0, begun + infancy - Date.now()))
+      await pause(Math.max(0, begun + shellStart - Date.now()))
       const answer = child?.pid && (await endChild(child.pid, patience))
       if (answer) log.info('App.spawnShell.stop.taskkill', answer)
     },

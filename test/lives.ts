@@ -9,7 +9,7 @@ import { onTestFinished } from 'vitest'
 
 /** The module finds its life's number in `VELMORA_TEST_LIFE`. */
 export function openLives(module: string) {
-  const program = `import { runnerImport } from 'vite'; await runnerImport('${module}', { configFile: false })`
+  const program = `import { load } from './scripts/load.mjs'; await load('${module}')`
   const root = mkdtempSync(join(tmpdir(), 'velmora-restart-'))
   onTestFinished(() => rmSync(root, { recursive: true }))
   return {

@@ -1,5 +1,5 @@
 /** Runs tasks of every kind in this process, without a window. `mapi` is to be imported before it. */
-import { kinds } from '../app/kinds'
+import { kinds } from '../app/start/kinds'
 import type { Runner } from '../app/task/defineRunner'
 import { useTaskStore } from '../app/task/store'
 
@@ -7,7 +7,7 @@ for (const kind of kinds) useTaskStore().register(kind.biz, kind)
 
 export function runnerOf(biz: string) {
   const found = kinds.find(kind => kind.biz === biz)
-  if (!found) throw new Error(`${biz} has no line in app/kinds.ts`)
+  if (!found) throw new Error(`${biz} has no line in pages/Apps/index.ts`)
   return found as Runner
 }
 

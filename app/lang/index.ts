@@ -1,10 +1,10 @@
 /** Texts in the page's language. What a template shows follows a change of language at once. */
 import { ref } from 'vue'
-import { findText, knownLanguage, type Language, type TextParams } from './find'
-import { ownTexts } from './own'
-import { pageTexts } from './pages'
-import { sharedTexts } from './shared'
-import { workflowTexts } from './workflow'
+import { findText, knownLanguage, type Language, type TextParams } from '../../texts/find'
+import { ownTexts } from '../../texts/own'
+import { pageTexts } from '../../texts/pages'
+import { sharedTexts } from '../../texts/shared'
+import { workflowTexts } from '../../texts/workflow'
 
 const tables = [sharedTexts, pageTexts, ownTexts, workflowTexts]
 const language = ref<Language>('zh-CN')

@@ -6,11 +6,11 @@ import { ask } from '../../host/channels'
 import { config } from '../../host/config'
 import { appEnv } from '../../host/env'
 import { mainTranslate, readyAsync } from '../../host/lang'
-import { findText, type TextRows } from './find'
-import { ownTexts } from './own'
-import { pageTexts } from './pages'
-import { sharedTexts } from './shared'
-import { workflowTexts } from './workflow'
+import { findText, type TextRows } from '../../texts/find'
+import { ownTexts } from '../../texts/own'
+import { pageTexts } from '../../texts/pages'
+import { sharedTexts } from '../../texts/shared'
+import { workflowTexts } from '../../texts/workflow'
 
 test('every text stands once, in both languages, with the same placeholders', () => {
   const catalogue = { ...sharedTexts, ...pageTexts }
@@ -65,7 +65,7 @@ test('a page starts in the stored language and changes at once; the host follows
   const isEnglish = (text: string) => !/\p{Script=Han}/u.test(page.translateStored(text.replace(/\$\{.*?\}/g, 'x')))
   // Some stand before a reason.
   const untold = told.filter(text => !isEnglish(text) && !isEnglish(`${text}: x`))
-  expect(untold, 'texts that app/lang/workflow.ts lacks').toEqual([])
+  expect(untold, 'texts that texts/workflow.ts lacks').toEqual([])
 
   await readyAsync()
   const heard: string[] = []

@@ -1,16 +1,13 @@
 import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
+import { runnerOf } from '../../test/runner'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { translate } from '../lang'
-import { useTaskStore } from '../task/store'
 import { TaskService, type NewTask } from '../task/service'
 import { waitTaskResult } from '../task/wait'
 import { soundGenerateCall } from './call'
-import { generationKinds } from './generation'
-import { singleCallKinds } from './single'
-import { videoGenFlow } from './videoGenFlow'
 
 const server = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0' }
 const sound = join(dataRoot, 'sound.wav')
@@ -27,7 +24,6 @@ const answers = {
 }
 
 beforeAll(async () => {
-  for (const kind of [...singleCallKinds, ...generationKinds, videoGenFlow]) useTaskStore().register(kind.biz, kind)
   await addNine(answers)
 })
 
@@ -61,7 +57,7 @@ test.each<[string, Partial<NewTask>, result: object]>([
 })
 
 test('a general task names all files of its result, wherever the server has put them', async () => {
-  const { cleaner } = singleCallKinds.find(({ biz }) => biz === 'GeneralModel')!
+  const { cleaner } = runnerOf('GeneralModel')
   await setAnswers({ look: { files: [sound], more: { cover: sound }, End: true } })
   const task = await run({ biz: 'GeneralModel', modelConfig: { funcName: 'look' } })
   await setAnswers(answers)

@@ -28,6 +28,10 @@ export interface SoundGenerateFormValue {
   text?: string
 }
 
+/** Each of the two ways to speak has a field of its own for the model's parameters. */
+export const speechValue = (type: unknown, param: object) =>
+  type === 'SoundClone' ? { type, cloneParam: param } : { type: 'SoundTts', ttsParam: param }
+
 /** One recognised sentence; times in milliseconds. */
 export interface AsrRecord {
   start: number

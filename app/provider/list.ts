@@ -2,7 +2,7 @@
 import { listOf, recordOf, recordsOf, textOf } from '../../contract/data'
 import { AppConfig } from '../../contract/config'
 import { translate, translateText } from '../lang'
-import { pageTexts } from '../lang/pages'
+import { pageTexts } from '../../texts/pages'
 import { modelPresets } from './modelPresets'
 import { systemProviders } from './systemProviders'
 import { buildIn, type ModelProvider, type ProviderModel } from './type'

@@ -3,10 +3,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { AppConfig } from '../../contract/config'
 import { eventually } from '../../test/eventually'
 import { startSite } from '../../test/site'
-import { singleCallKinds } from '../model/single'
+import '../../test/runner'
 import { TaskCheck } from '../model/taskCheck'
 import { TaskService } from '../task/service'
-import { useTaskStore } from '../task/store'
 import { useServerCloudStore } from './cloud'
 import { useServerStore } from './store'
 
@@ -26,7 +25,6 @@ const server = { serverName: 'CloudVoice', serverTitle: 'Voice', serverVersion: 
 const open = vi.fn(async () => {})
 
 beforeAll(async () => {
-  for (const kind of singleCallKinds) useTaskStore().register(kind.biz, kind)
   await useServerStore().waitReady()
   $mapi.user.open = open
 })

@@ -1,11 +1,12 @@
 /** Reads the `config.json` of a model package that lies anywhere on disk. No code of the package is run. */
 import { AppConfig } from '../../contract/config'
-import { Fault, faultText } from '../../contract/fault'
-import { PackageFault, packageRecord, readPackageConfig } from '../../contract/model-package'
+import { Fault } from '../../contract/fault'
+import { packageRecord, readPackageConfig } from '../../contract/model-package'
 import type { ServerInfo, ServerRecord } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
 import { envFlag } from '../lib/envFlag'
 import { VersionUtil } from '../lib/version'
+import { packageProblem } from './scan'
 import { useServerStore } from './store'
 
 /** The package as a server that can be added. What is wrong with it is thrown as a text for the user. */
@@ -19,12 +20,6 @@ export async function readLocalPackage(path: string): Promise<ServerRecord> {
   } catch (error) {
     throw new Fault(packageProblem(path, error))
   }
-}
-
-/** What is wrong with the `config.json`, in the user's words. */
-export function packageProblem(path: string, error: unknown): string {
-  if (error instanceof PackageFault) return translate(error.key, { path, ...error.params })
-  return translate('error.modelConfigUnreadable', { path, reason: faultText(error) })
 }
 
 /** Such as "__ANY__". */

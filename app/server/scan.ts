@@ -1,7 +1,8 @@
 /** Model packages in the data root's `model` folder. */
-import { packageRecord, readPackageConfig } from '../../contract/model-package'
+import { faultText } from '../../contract/fault'
+import { PackageFault, packageRecord, readPackageConfig } from '../../contract/model-package'
 import type { ServerRecord } from '../../contract/record'
-import { packageProblem } from './localPackage'
+import { translate } from '../lang'
 
 /** The packages of the model folder and of the given servers; and what is wrong with those that can't be read. */
 export async function scanPackages(servers: ServerRecord[]) {
@@ -23,6 +24,12 @@ export async function scanPackages(servers: ServerRecord[]) {
     }
   }
   return { found, problems }
+}
+
+/** What is wrong with the `config.json`, in the user's words. */
+export function packageProblem(path: string, error: unknown): string {
+  if (error instanceof PackageFault) return translate(error.key, { path, ...error.params })
+  return translate('error.modelConfigUnreadable', { path, reason: faultText(error) })
 }
 
 /** What the package says anew about a server that is stored. The user's settings, the type and the folder stay. */

@@ -7,7 +7,7 @@ import type { ServerRecord } from '../../contract/record'
 import { sendChannel } from '../../host/event'
 import { onChange } from '../task/change'
 import { soundAsrCall } from '../model/call'
-import { singleCallKinds } from '../model/single'
+import '../../test/runner'
 import type { ModelFormValue } from '../model/value'
 import { TaskService } from '../task/service'
 import { useServerStore } from './store'
@@ -38,7 +38,6 @@ const say = async (server: ServerRecord, text: string) =>
   servers.call(await servers.serverInfo(server), 'soundTts', { id: 'SoundTts_0', result: {}, param: {}, text })
 
 beforeAll(async () => {
-  for (const kind of singleCallKinds) useTaskStore().register(kind.biz, kind)
   await servers.waitReady()
   cpSync(join(packages, 'patient'), patient, { recursive: true })
   await servers.refresh()

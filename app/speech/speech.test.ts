@@ -5,14 +5,14 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, openClips, sentencesIn } from '../../test/clips'
 import { addPackage } from '../../test/nine'
-import { kinds } from '../kinds'
+import { kinds } from '../start/kinds'
 import { translate } from '../lang'
 import { parseSrt } from '../lib/srt'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
-import type { QuickCutRecord } from './videoQuickCut'
+import type { QuickCutRecord } from '../../pages/Apps/VideoQuickCut/runner'
 
 const { clip, folder, remove } = openClips()
 const studio = { serverName: 'studio', serverTitle: 'Studio', serverVersion: '1.0.0' }

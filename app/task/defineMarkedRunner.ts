@@ -2,7 +2,7 @@
 import { keepFile } from '../lib/hub'
 import { defineRunner } from './defineRunner'
 import { videoInfo, type VideoProbe } from './ffmpeg/probe'
-import type { Range } from './ffmpeg/ranges'
+import { aRange, type Range } from './ffmpeg/ranges'
 import type { Watch } from './ffmpeg/run'
 import { TaskType } from './row'
 
@@ -14,6 +14,8 @@ interface Job<Mark> {
 
 interface MarkedRunner<Ask, Mark> {
   biz: string
+  /** What is marked: an example, by which answers of outside programs are judged. */
+  mark?: Mark
   /** Answers the new video. */
   render(ask: Ask, times: Mark[], source: VideoProbe, watch: Watch): Promise<string>
   /** In a workflow the user looks at the video before the next node gets it. */
@@ -22,6 +24,7 @@ interface MarkedRunner<Ask, Mark> {
 
 export const defineMarkedRunner = <Ask extends { video: string }, Mark extends Range = Range>({
   biz,
+  mark = aRange as Mark,
   render,
   isConfirmed,
 }: MarkedRunner<Ask, Mark>) =>
@@ -29,7 +32,7 @@ export const defineMarkedRunner = <Ask extends { video: string }, Mark extends R
     biz,
     steps: {
       Prepare: ({ ask }) => videoInfo(ask.video),
-      Config: { pause: 'msg.taskNotCompleteConfirm', work: () => ({ times: [] }) },
+      Config: { pause: 'msg.taskNotCompleteConfirm', lists: { times: mark }, work: () => ({ times: [] }) },
       async Render({ ask, job, watch }) {
         const file = await render(ask, job.Config.times, job.Prepare, watch)
         return { file: isConfirmed ? await keepFile(file) : file }

@@ -40,6 +40,8 @@ type Work<Ask, Job, Left> = (input: StepInput<Ask, Job>) => Answer<Left> | Promi
 interface UserStep<Ask, Job, Left> {
   /** Tells the user what the task waits for. */
   pause: TextKey
+  /** The lists that the answer holds, with an entry as each must be. */
+  lists?: Record<string, object>
   /** Only tasks of this type wait, others pass. */
   type?: TaskType
   work?: Work<Ask, Job, Left>
@@ -62,8 +64,8 @@ interface RunnerDefinition<Ask, Job> {
 }
 
 export interface Runner<Ask = any, Job = any> extends TaskKind {
-  /** The steps that wait for the user. */
-  questions: string[]
+  /** The steps that wait for the user, each with the lists that its answer holds. */
+  questions: Record<string, Record<string, object>>
   /** What the steps have left, also of a row that has not come far. Once the task has succeeded, with the kept files. */
   jobOf(record: TaskRecord): Job
   /**
@@ -168,7 +170,9 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   return {
     biz,
-    questions: names.filter(name => typeof steps.get(name) !== 'function'),
+    questions: Object.fromEntries(
+      [...steps].flatMap(([name, step]) => (typeof step === 'function' ? [] : [[name, step.lists ?? {}]])),
+    ),
 
     async runFunc(bizId, _param, run) {
       const record = await read(bizId)

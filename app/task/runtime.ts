@@ -7,6 +7,17 @@ import { TaskService, type TaskCleaner } from './service'
 export interface TaskKind extends TaskBiz {
   biz: string
   cleaner?: TaskCleaner
+  outside?: OutsideTask
+}
+
+type Ask = Record<string, any>
+
+/** What a kind tells of tasks that come from outside programs, which leave out what a form would have filled in. */
+interface OutsideTask {
+  /** The function of a model that does all of the task's work, and the key of the server that is asked for, if any. */
+  model?(ask: Ask): { functionName: string; serverKey?: unknown }
+  /** All that the task is asked for but its models; `param` is for these. */
+  complete?(ask: Ask, param: object): Ask | Promise<Ask>
 }
 
 /** The model servers, which most tasks need. */

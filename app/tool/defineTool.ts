@@ -7,6 +7,8 @@ import { translate, type TextKey } from '../lang'
 import type { ModelFormDefinition } from '../model/form'
 import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
+import type { TaskKind } from '../task/runtime'
+import type { FunctionCallDefinition } from '../workflow/definition'
 
 /** A text of the catalogue, or one with values in it. */
 export type Label = TextKey | (() => string)
@@ -90,10 +92,14 @@ export interface CardRow<Ask, Job> {
   show(task: { ask: Ask; job: Job; record: TaskRecord }): VNodeChild
 }
 
-/** What lists of tools show of each. */
+/** What every tool has. */
 export interface AppCatalogueEntry {
   /** The task kind. */
   name: string
+  /** Does the work. */
+  runner: TaskKind
+  /** The tool in workflows. */
+  node?: FunctionCallDefinition
   titleKey: TextKey
   descriptionKey: TextKey
   icon: string
@@ -127,13 +133,21 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   timeAtWorkOnly?: boolean
 }
 
-/** All that is asked for beside files: as data, or in a form of the tool's own. */
+/**
+ * All that is asked for beside files: as data, or in a form of the tool's own, which tells what is `usual` where an
+ * outside program gives only some of it.
+ */
 type Params<Ask, Input extends keyof Ask> =
   | { params: { [Name in Exclude<keyof Ask, Input>]: ToolParam<Ask[Name]> }; form?: undefined }
-  | { form: Component; formFirst?: boolean; params?: undefined }
+  | { form: Component; formFirst?: boolean; usual?: (given: ParamValues) => ParamValues; params?: undefined }
 
 export type Tool = AppCatalogueEntry &
-  Look<any, any, any> & { params?: Record<string, ToolParam>; form?: Component; formFirst?: boolean }
+  Look<any, any, any> & {
+    params?: Record<string, ToolParam>
+    form?: Component
+    formFirst?: boolean
+    usual?: (given: ParamValues) => ParamValues
+  }
 
 export const defineTool = <Ask, Job, Input extends keyof Ask>(
   tool: Look<Ask, Job, Input> & Params<Ask, Input>,

@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { withClips } from '../../test/cases'
 import { beatsOf, look, loudnessOf, openClips } from '../../test/clips'
 import { runTask } from '../../test/runner'
-import { videoZoom } from '../task/runner/VideoZoom'
+import { videoZoom } from '../../pages/Apps/VideoZoom/runner'
 import { TaskService } from '../task/service'
 
 const { clip, remove } = openClips()

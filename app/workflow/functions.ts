@@ -1,57 +1,11 @@
-/** Every tool and model function that can be a node, a line each, in alphabetical order. */
-import { audioNormalNode } from '../../pages/Apps/AudioNormal/workflow/node'
-import { ffmpegNode } from '../../pages/Apps/Ffmpeg/workflow/node'
-import { imageToImageNode } from '../../pages/Apps/ImageToImage/workflow/node'
-import { imageToVideoNode } from '../../pages/Apps/ImageToVideo/workflow/node'
-import { longTextTtsNode } from '../../pages/Apps/LongTextTts/workflow/node'
-import { mediaFormatConvertNode } from '../../pages/Apps/MediaFormatConvert/workflow/node'
-import { soundReplaceNode } from '../../pages/Apps/SoundReplace/workflow/node'
-import { subtitleTtsNode } from '../../pages/Apps/SubtitleTts/workflow/node'
-import { textToImageNode } from '../../pages/Apps/TextToImage/workflow/node'
-import { textToVideoNode } from '../../pages/Apps/TextToVideo/workflow/node'
-import { videoBackgroundNode } from '../../pages/Apps/VideoBackground/workflow/node'
-import { videoBackgroundReplaceNode } from '../../pages/Apps/VideoBackgroundReplace/workflow/node'
-import { videoCompressNode } from '../../pages/Apps/VideoCompress/workflow/node'
-import { videoKeepPartNode } from '../../pages/Apps/VideoKeepPart/workflow/node'
-import { videoMarkNode } from '../../pages/Apps/VideoMark/workflow/node'
-import { videoMergeNode } from '../../pages/Apps/VideoMerge/workflow/node'
-import { videoMergeAudioNode } from '../../pages/Apps/VideoMergeAudio/workflow/node'
-import { videoMergeImageNode } from '../../pages/Apps/VideoMergeImage/workflow/node'
-import { videoQuickCutNode } from '../../pages/Apps/VideoQuickCut/workflow/node'
-import { videoSizeConvertNode } from '../../pages/Apps/VideoSizeConvert/workflow/node'
-import { videoSpeedNode } from '../../pages/Apps/VideoSpeed/workflow/node'
-import { videoSpeedPartNode } from '../../pages/Apps/VideoSpeedPart/workflow/node'
-import { videoSubtitleNode } from '../../pages/Apps/VideoSubtitle/workflow/node'
-import { videoZoomNode } from '../../pages/Apps/VideoZoom/workflow/node'
+/** The tools and model functions that can be nodes. */
+import { allAppList } from '../tool/catalogue'
 import type { FunctionCallDefinition } from './definition'
 import type { WorkflowNode } from './document'
 
-export const functionCallRegistry: FunctionCallDefinition[] = [
-  audioNormalNode,
-  ffmpegNode,
-  imageToImageNode,
-  imageToVideoNode,
-  longTextTtsNode,
-  mediaFormatConvertNode,
-  soundReplaceNode,
-  subtitleTtsNode,
-  textToImageNode,
-  textToVideoNode,
-  videoBackgroundNode,
-  videoBackgroundReplaceNode,
-  videoCompressNode,
-  videoKeepPartNode,
-  videoMarkNode,
-  videoMergeNode,
-  videoMergeAudioNode,
-  videoMergeImageNode,
-  videoQuickCutNode,
-  videoSizeConvertNode,
-  videoSpeedNode,
-  videoSpeedPartNode,
-  videoSubtitleNode,
-  videoZoomNode,
-]
+export const functionCallRegistry: FunctionCallDefinition[] = allAppList
+  .flatMap(({ node }) => node ?? [])
+  .sort((one, other) => (one.name < other.name ? -1 : 1))
 
 /** Of a FunctionCall node, if its function is known here. */
 export const functionOf = ({ properties }: WorkflowNode) =>

@@ -179,14 +179,14 @@ export async function stopServer(server: ServerInfo) {
 }
 
 /** Milliseconds for a machine that may be out of reach to hear of the end. */
-const farewell = 3000
+const longestCancel = 3000
 
 /** For the end of the application: every module ends what it has started, here and on other machines. */
 export async function stopAll() {
   async function end(making: Promise<Hosted>) {
     const { module, calls } = await making
     const works = [
-      async () => calls.length && Promise.race([module.cancel?.(), sleep(farewell)]),
+      async () => calls.length && Promise.race([module.cancel?.(), sleep(longestCancel)]),
       async () => module.stop?.(),
     ]
     await Promise.allSettled(works.map(work => work()))

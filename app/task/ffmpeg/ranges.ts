@@ -5,6 +5,8 @@ export interface Range {
   endMs: number
 }
 
+export const aRange: Range = { startMs: 0, endMs: 1000 }
+
 /** In their order, without what lies behind the end; those that overlap are one. */
 export function joinRanges(times: Range[], end: number) {
   const joined: Range[] = []

@@ -29,7 +29,7 @@ const drawn = 0.05
 /** Encoding and saving a picture takes a hundred times as long as drawing it. */
 const picturesAtOnce = 4
 
-/** Answers the path of a new temp file. */
+/** Draws the clips over one another, and answers the path of the new video in the temp folder. */
 export async function zentroWriteStream({ size, clips }: Combinator, watch: Watch): Promise<string> {
   const made: string[] = []
   const save = async (extension: string, content: string | ArrayBuffer) => {

@@ -1,8 +1,10 @@
 /** What the user has marked in the picture of a video, and when. */
-import type { Range } from '../ffmpeg/ranges'
+import { aRange, type Range } from '../ffmpeg/ranges'
 import type { Rectangle, Size } from '../../lib/rectangle'
 
 export interface TimedRectangle extends Range, Rectangle {}
+
+export const aRectangle: TimedRectangle = { ...aRange, x: 0, y: 0, width: 100, height: 100 }
 
 /** Without what lies outside the frame, in whole pixels. */
 export const fitRectangles = (times: TimedRectangle[], frame: Size) =>

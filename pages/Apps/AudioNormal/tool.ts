@@ -1,11 +1,13 @@
 import { mdiCogOutline, mdiFileOutline, mdiTuneVariant, mdiVolumeHigh } from '@mdi/js'
 import { translate } from '../../../app/lang'
-import { audioNormal as runner } from '../../../app/task/runner/AudioNormal'
+import { audioNormalNode as node } from './node'
+import { audioNormal as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { audioTags, player, tags, videoTags } from '../../../app/tool/show'
 
 export const audioNormal = defineTool({
   runner,
+  node,
   icon: mdiVolumeHigh,
   color: '#14b8a6',
   titleKey: 'app.audioNormal',

@@ -1,7 +1,8 @@
 import { mdiConsole, mdiFileOutline, mdiPlayOutline } from '@mdi/js'
 import { h } from 'vue'
 import { translate } from '../../../app/lang'
-import { ffmpeg as runner, numbers, type InputName } from '../../../app/task/runner/Ffmpeg'
+import { ffmpegNode as node } from './node'
+import { ffmpeg as runner, numbers, type InputName } from './runner'
 import { defineTool, type ToolInput } from '../../../app/tool/defineTool'
 import { player } from '../../../app/tool/show'
 import CommandForm from './CommandForm.vue'
@@ -16,6 +17,7 @@ const input = (i: number): ToolInput => ({
 
 export const ffmpeg = defineTool({
   runner,
+  node,
   icon: mdiConsole,
   color: '#374151',
   titleKey: 'app.ffmpeg',

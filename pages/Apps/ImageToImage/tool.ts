@@ -1,10 +1,12 @@
 import { mdiImageFilterNone } from '@mdi/js'
 import ImageSelector from '../../../app/components/media/ImageSelector.vue'
-import { imageToImage as runner } from '../../../app/model/generation'
+import { imageToImageNode as node } from './node'
+import { imageToImage as runner } from './runner'
 import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
 
 export const imageToImage = defineGenerationTool('image', {
   runner,
+  node,
   icon: mdiImageFilterNone,
   color: '#06b6d4',
   titleKey: 'model.img2img',

@@ -1,10 +1,12 @@
 import { mdiVideoImage } from '@mdi/js'
 import ImagesSelector from '../../../app/components/media/ImagesSelector.vue'
-import { imageToVideo as runner } from '../../../app/model/generation'
+import { imageToVideoNode as node } from './node'
+import { imageToVideo as runner } from './runner'
 import { defineGenerationTool, pictures, prompt } from '../../../app/tool/generation'
 
 export const imageToVideo = defineGenerationTool('video', {
   runner,
+  node,
   icon: mdiVideoImage,
   color: '#10b981',
   titleKey: 'model.img2video',

@@ -1,7 +1,8 @@
 import { mdiMusicBoxMultipleOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
 import { h } from 'vue'
 import TextTruncateView from '../../../app/components/TextTruncateView.vue'
-import { longTextTts as runner } from '../../../app/speech/longTextTts'
+import { longTextTtsNode as node } from './node'
+import { longTextTts as runner } from './runner'
 import { spokenTexts, voiceRow } from '../../../app/speech/rows'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
@@ -11,6 +12,7 @@ import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
 
 export const longTextTts = defineTool({
   runner,
+  node,
   icon: mdiWaveform,
   color: '#6366f1',
   titleKey: 'task.longTextToAudio',

@@ -1,6 +1,6 @@
 /** The formats that are offered, and how a chosen one is described. */
 import { translate } from '../../../app/lang'
-import type { MediaFormat } from '../../../app/task/runner/MediaFormatConvert'
+import type { MediaFormat } from './runner'
 
 type FormatOption = Pick<MediaFormat, 'videoCodec' | 'audioCodec'> & { key: string; name: string; format: string }
 

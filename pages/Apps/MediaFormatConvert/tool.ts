@@ -1,13 +1,15 @@
 import { mdiCogOutline, mdiFileOutline, mdiSwapHorizontal, mdiTransfer } from '@mdi/js'
 import { translate } from '../../../app/lang'
-import { mediaFormatConvert as runner } from '../../../app/task/runner/MediaFormatConvert'
+import { mediaFormatConvertNode as node } from './node'
+import { mediaFormatConvert as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
-import { describeFormat } from './format'
+import { describeFormat, mediaFormatOptions } from './format'
 import FormatForm from './FormatForm.vue'
 
 export const mediaFormatConvert = defineTool({
   runner,
+  node,
   icon: mdiTransfer,
   color: '#2563eb',
   titleKey: 'app.mediaFormatConvert',
@@ -26,6 +28,8 @@ export const mediaFormatConvert = defineTool({
     },
   },
   form: FormatForm,
+  // Not every format can hold what the first one holds.
+  usual: ({ targetFormat }) => mediaFormatOptions.find(({ format }) => format === targetFormat) ?? {},
   card: [
     {
       step: 'Prepare',

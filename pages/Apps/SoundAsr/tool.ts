@@ -1,10 +1,12 @@
 import { mdiMicrophoneOutline } from '@mdi/js'
 import { h } from 'vue'
-import SoundAsr from '../../../app/speech/SoundAsr.vue'
+import SoundAsr from './SoundAsr.vue'
 import type { OwnPage } from '../../../app/tool/defineTool'
+import { soundAsr as runner } from './runner'
 
 export const soundAsr: OwnPage = {
-  name: 'SoundAsr',
+  name: runner.biz,
+  runner,
   icon: mdiMicrophoneOutline,
   color: '#f59e0b',
   titleKey: 'voice.recognition',

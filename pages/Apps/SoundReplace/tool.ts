@@ -9,11 +9,12 @@ import {
 } from '@mdi/js'
 import { h } from 'vue'
 import AudioPlayer from '../../../app/components/media/AudioPlayer.vue'
-import ConfirmSpeech from '../../../app/speech/ConfirmSpeech.vue'
-import ReplacedSpeech from '../../../app/speech/ReplacedSpeech.vue'
+import ConfirmSpeech from './ConfirmSpeech.vue'
+import ReplacedSpeech from './ReplacedSpeech.vue'
 import { beginningOf, modelRow, voiceRow } from '../../../app/speech/rows'
 import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
-import { agree, soundReplace as runner } from '../../../app/speech/soundReplace'
+import { soundReplaceNode as node } from './node'
+import { agree, soundReplace as runner } from './runner'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
@@ -22,6 +23,7 @@ import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
 
 export const soundReplace = defineTool({
   runner,
+  node,
   icon: mdiMicrophoneVariant,
   color: '#ec4899',
   titleKey: 'voice.replace',

@@ -1,6 +1,7 @@
 import { mdiSubtitles, mdiSubtitlesOutline, mdiTextLong, mdiWaveform } from '@mdi/js'
 import { beginningOf, spokenTexts, voiceRow } from '../../../app/speech/rows'
-import { subtitleTts as runner } from '../../../app/speech/subtitleTts'
+import { subtitleTtsNode as node } from './node'
+import { subtitleTts as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
 import { player } from '../../../app/tool/show'
@@ -8,6 +9,7 @@ import SoundGenerateForm from '../../../app/voice/SoundGenerateForm.vue'
 
 export const subtitleTts = defineTool({
   runner,
+  node,
   icon: mdiSubtitles,
   color: '#8b5cf6',
   titleKey: 'task.subtitleToAudio',

@@ -1,9 +1,11 @@
 import { mdiImageText } from '@mdi/js'
-import { textToImage as runner } from '../../../app/model/generation'
+import { textToImageNode as node } from './node'
+import { textToImage as runner } from './runner'
 import { defineGenerationTool, prompt } from '../../../app/tool/generation'
 
 export const textToImage = defineGenerationTool('image', {
   runner,
+  node,
   icon: mdiImageText,
   color: '#3b82f6',
   titleKey: 'model.txt2img',

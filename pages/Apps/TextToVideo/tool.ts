@@ -1,9 +1,11 @@
 import { mdiVideoOutline } from '@mdi/js'
-import { textToVideo as runner } from '../../../app/model/generation'
+import { textToVideoNode as node } from './node'
+import { textToVideo as runner } from './runner'
 import { defineGenerationTool, prompt } from '../../../app/tool/generation'
 
 export const textToVideo = defineGenerationTool('video', {
   runner,
+  node,
   icon: mdiVideoOutline,
   color: '#8b5cf6',
   titleKey: 'model.txt2video',

@@ -1,6 +1,7 @@
 import { mdiCogOutline, mdiImageFilterHdr, mdiImageOutline, mdiVideoOutline } from '@mdi/js'
 import { translate } from '../../../app/lang'
-import { videoBackground as runner } from '../../../app/task/runner/VideoBackground'
+import { videoBackgroundNode as node } from './node'
+import { videoBackground as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
 import BackgroundForm from './BackgroundForm.vue'
@@ -12,6 +13,7 @@ const modes: Record<string, () => string> = {
 
 export const videoBackground = defineTool({
   runner,
+  node,
   icon: mdiImageFilterHdr,
   color: '#22c55e',
   titleKey: 'app.videoBackground',

@@ -1,6 +1,6 @@
 /** What task cards and nodes tell of the key, beside its colour. */
 import { translate } from '../../../app/lang'
-import type { Keying } from '../../../app/task/runner/VideoBackgroundReplace'
+import type { Keying } from './runner'
 
 export const describeKey = ({ similarity = 0.3, blend = 0.1 }: Partial<Keying>) => [
   `${translate('app.vbrSimilarity')} ${similarity}`,

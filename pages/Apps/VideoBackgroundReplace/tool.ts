@@ -1,5 +1,6 @@
 import { mdiCogOutline, mdiImageOutline, mdiVideoOutline, mdiWallpaper } from '@mdi/js'
-import { videoBackgroundReplace as runner } from '../../../app/task/runner/VideoBackgroundReplace'
+import { videoBackgroundReplaceNode as node } from './node'
+import { videoBackgroundReplace as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { colorTag, player, tags, videoTags } from '../../../app/tool/show'
 import KeyingForm from './KeyingForm.vue'
@@ -7,6 +8,7 @@ import { describeKey, describeSize } from './keying'
 
 export const videoBackgroundReplace = defineTool({
   runner,
+  node,
   icon: mdiWallpaper,
   color: '#6d28d9',
   titleKey: 'app.videoBackgroundReplace',

@@ -1,5 +1,6 @@
 import { mdiAspectRatio, mdiCogOutline, mdiMovieOpenOutline, mdiVideoOutline, mdiZipBox } from '@mdi/js'
-import { videoCompress as runner } from '../../../app/task/runner/VideoCompress'
+import { videoCompressNode as node } from './node'
+import { videoCompress as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
 import { describeCompression } from './describe'
@@ -8,6 +9,7 @@ const size = (value: string, shape: string) => ({ value, label: () => `${value} 
 
 export const videoCompress = defineTool({
   runner,
+  node,
   icon: mdiZipBox,
   color: '#78716c',
   titleKey: 'app.videoCompress',

@@ -1,7 +1,8 @@
 import { mdiCogOutline, mdiContentCut, mdiMovieOpenOutline, mdiScissorsCutting, mdiVideoOutline } from '@mdi/js'
 import { h } from 'vue'
 import { translate } from '../../../app/lang'
-import { videoKeepPart as runner } from '../../../app/task/runner/VideoKeepPart'
+import { videoKeepPartNode as node } from './node'
+import { videoKeepPart as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
 import { player, tags, videoTags } from '../../../app/tool/show'
@@ -11,6 +12,7 @@ const actions = { remove: 'app.removeSelectedSegments', keep: 'app.keepSelectedS
 
 export const videoKeepPart = defineTool({
   runner,
+  node,
   icon: mdiScissorsCutting,
   color: '#64748b',
   titleKey: 'app.videoKeepPart',

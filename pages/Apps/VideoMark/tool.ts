@@ -1,7 +1,8 @@
 import { mdiTagOutline, mdiVideoOutline, mdiWatermark } from '@mdi/js'
 import { h } from 'vue'
 import { translate } from '../../../app/lang'
-import { videoMark as runner } from '../../../app/task/runner/VideoMark'
+import { videoMarkNode as node } from './node'
+import { videoMark as runner } from './runner'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
@@ -15,6 +16,7 @@ const option = { defaultRectSelectorDuration: 1 }
 
 export const videoMark = defineTool({
   runner,
+  node,
   icon: mdiWatermark,
   color: '#a855f7',
   titleKey: 'app.videoMark',

@@ -1,13 +1,15 @@
 import { mdiClockOutline, mdiCogOutline, mdiMerge, mdiPlayOutline, mdiVideoOutline } from '@mdi/js'
 import FilesSelector from '../../../app/components/FilesSelector.vue'
 import { translate } from '../../../app/lang'
-import { videoMerge as runner } from '../../../app/task/runner/VideoMerge'
+import { videoMergeNode as node } from './node'
+import { videoMerge as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { lines, player, tags, videoTags } from '../../../app/tool/show'
 import { describeTransition, effects, hasTransition } from './transition'
 
 export const videoMerge = defineTool({
   runner,
+  node,
   icon: mdiMerge,
   color: '#dc2626',
   titleKey: 'app.videoMerge',

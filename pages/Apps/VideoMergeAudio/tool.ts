@@ -11,7 +11,8 @@ import { h } from 'vue'
 import AudioInfo from '../../../app/components/media/AudioInfo.vue'
 import VideoInfo from '../../../app/components/media/VideoInfo.vue'
 import { translate, type TextKey } from '../../../app/lang'
-import { videoMergeAudio as runner } from '../../../app/task/runner/VideoMergeAudio'
+import { videoMergeAudioNode as node } from './node'
+import { videoMergeAudio as runner } from './runner'
 import { defineTool, type ToolParam } from '../../../app/tool/defineTool'
 import { lines, tags } from '../../../app/tool/show'
 import { renderedVideo, videoInput } from '../../../app/tool/video'
@@ -32,6 +33,7 @@ const fade = (icon: string, label: TextKey, start: number, invalid: TextKey): To
 
 export const videoMergeAudio = defineTool({
   runner,
+  node,
   icon: mdiMusicNotePlus,
   color: '#7c3aed',
   titleKey: 'app.videoMergeAudio',

@@ -7,7 +7,8 @@ import {
   mdiSwapHorizontal,
 } from '@mdi/js'
 import { translate } from '../../../app/lang'
-import { videoMergeImage as runner } from '../../../app/task/runner/VideoMergeImage'
+import { videoMergeImageNode as node } from './node'
+import { videoMergeImage as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { tags } from '../../../app/tool/show'
 import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
@@ -20,6 +21,7 @@ const positions: Record<string, () => string> = {
 
 export const videoMergeImage = defineTool({
   runner,
+  node,
   icon: mdiImagePlus,
   color: '#10b981',
   titleKey: 'app.videoMergeImage',

@@ -1,10 +1,11 @@
 import { mdiCheck, mdiContentCut, mdiMicrophoneOutline, mdiVideoOutline } from '@mdi/js'
 import { h } from 'vue'
 import { translate } from '../../../app/lang'
-import CutSentences from '../../../app/speech/CutSentences.vue'
+import CutSentences from './CutSentences.vue'
 import { modelRow } from '../../../app/speech/rows'
 import SoundAsrForm from '../../../app/speech/SoundAsrForm.vue'
-import { videoQuickCut as runner } from '../../../app/speech/videoQuickCut'
+import { videoQuickCutNode as node } from './node'
+import { videoQuickCut as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { joinForms } from '../../../app/tool/joinForms'
 import { player, tags, videoTags } from '../../../app/tool/show'
@@ -12,6 +13,7 @@ import { videoInput } from '../../../app/tool/video'
 
 export const videoQuickCut = defineTool({
   runner,
+  node,
   icon: mdiContentCut,
   color: '#ef4444',
   titleKey: 'app.videoQuickCut',

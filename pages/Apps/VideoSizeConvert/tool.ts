@@ -1,6 +1,7 @@
 import { mdiAspectRatio, mdiCogOutline } from '@mdi/js'
 import { translate, translateText } from '../../../app/lang'
-import { videoSizeConvert as runner } from '../../../app/task/runner/VideoSizeConvert'
+import { videoSizeConvertNode as node } from './node'
+import { videoSizeConvert as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { tags } from '../../../app/tool/show'
 import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
@@ -9,6 +10,7 @@ import SizeForm from './SizeForm.vue'
 
 export const videoSizeConvert = defineTool({
   runner,
+  node,
   icon: mdiAspectRatio,
   color: '#f43f5e',
   titleKey: 'app.videoSizeConvert',

@@ -1,11 +1,13 @@
 import { mdiClockOutline, mdiCogOutline, mdiSpeedometer } from '@mdi/js'
-import { videoSpeed as runner } from '../../../app/task/runner/VideoSpeed'
+import { videoSpeedNode as node } from './node'
+import { videoSpeed as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { tags } from '../../../app/tool/show'
 import { parsedVideo, renderedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoSpeed = defineTool({
   runner,
+  node,
   icon: mdiSpeedometer,
   color: '#84cc16',
   titleKey: 'app.videoSpeed',

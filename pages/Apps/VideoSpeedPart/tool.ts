@@ -1,6 +1,7 @@
 import { mdiClockOutline, mdiFastForward, mdiTagOutline, mdiVideoOutline } from '@mdi/js'
 import { h } from 'vue'
-import { videoSpeedPart as runner } from '../../../app/task/runner/VideoSpeedPart'
+import { videoSpeedPartNode as node } from './node'
+import { videoSpeedPart as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
 import { player } from '../../../app/tool/show'
@@ -9,6 +10,7 @@ import { parsedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoSpeedPart = defineTool({
   runner,
+  node,
   icon: mdiFastForward,
   color: '#d946ef',
   titleKey: 'app.videoSpeedPart',

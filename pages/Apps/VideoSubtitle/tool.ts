@@ -1,11 +1,13 @@
 import { mdiFileOutline, mdiSubtitlesOutline, mdiVideoOutline, mdiVolumeHigh } from '@mdi/js'
-import { videoSubtitle as runner } from '../../../app/task/runner/VideoSubtitle'
+import { videoSubtitleNode as node } from './node'
+import { videoSubtitle as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, videoTags } from '../../../app/tool/show'
 import { videoInput } from '../../../app/tool/video'
 
 export const videoSubtitle = defineTool({
   runner,
+  node,
   icon: mdiSubtitlesOutline,
   color: '#0ea5e9',
   titleKey: 'app.videoSubtitle',

@@ -1,6 +1,7 @@
 import { mdiMagnify, mdiMagnifyPlusOutline, mdiTagOutline, mdiVideoOutline } from '@mdi/js'
 import { h } from 'vue'
-import { videoZoom as runner } from '../../../app/task/runner/VideoZoom'
+import { videoZoomNode as node } from './node'
+import { videoZoom as runner } from './runner'
 import ConfirmResult from '../../../app/tool/ConfirmResult.vue'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
@@ -10,6 +11,7 @@ import { parsedVideo, videoInput } from '../../../app/tool/video'
 
 export const videoZoom = defineTool({
   runner,
+  node,
   icon: mdiMagnify,
   color: '#f97316',
   titleKey: 'app.videoZoom',

@@ -1,0 +1,63 @@
+/** Tasks that are one call of a model server. The server's whole answer stays in the row as `jobResult`. */
+import { Fault } from '../../contract/fault'
+import { onlyHubFiles } from '../lib/hub'
+import { useServerStore } from '../server/store'
+import type { TaskRecord } from '../task/row'
+import type { TaskKind } from '../task/runtime'
+import { hasAnswer, TaskService } from '../task/service'
+import { answerData } from './call'
+import { neededServer } from './server'
+
+interface ModelTask extends Pick<TaskKind, 'cleaner' | 'outside'> {
+  biz: string
+  /** The function and its inputs; the id begins with the kind's name if no other is given. */
+  input(task: TaskRecord): Promise<{ functionName: string; idName?: string; param: object; [more: string]: any }>
+  /** The text of a failure that the server gives no reason for. */
+  failure: () => string
+  /** What the row keeps of the server's data. */
+  result(data: any, task: TaskRecord): Promise<any>
+}
+
+export function defineModelTask({ input, failure, result, ...kind }: ModelTask): TaskKind {
+  const { biz } = kind
+  return {
+    ...kind,
+    needs: bizId => neededServer(bizId),
+    async runFunc(bizId, _param, run) {
+      // The application may have ended before the answer was taken in. Nothing is made twice for that.
+      const task = await TaskService.get(bizId)
+      if (task && hasAnswer(task)) return 'success'
+      const servers = useServerStore()
+      const { record, serverInfo } = await servers.prepareForTask(bizId)
+      if (!serverInfo) throw new Fault('server not found')
+      await run.update({ status: 'running' })
+      const { functionName, idName = biz, param, ...inputs } = await input(record)
+      const id = servers.generateTaskId(idName, bizId)
+      const answer = await servers.call(serverInfo, functionName, { id, result: record.result, param, ...inputs })
+      if (!answerData(answer, failure())) return 'retry'
+      await run.update({ jobResult: answer }, { mergeResult: false })
+      return 'success'
+    },
+    async successFunc(bizId) {
+      const task = await TaskService.get(bizId)
+      if (!task) throw new Fault('record not found')
+      const kept = await result(task.jobResult.data?.data, task)
+      await TaskService.update(bizId, { status: 'success', endTime: Date.now(), result: kept })
+    },
+    async failFunc(bizId, statusMsg) {
+      await TaskService.update(bizId, { status: 'fail', statusMsg, endTime: Date.now() })
+    },
+  }
+}
+
+export const keepUrl = async (data: any) => ({ url: await $mapi.file.hubSave(data?.url) })
+
+/** A server may answer its files in lists, or at any depth. */
+export const filesWithin: TaskKind['cleaner'] = async ({ result }) => {
+  const values: unknown[] = []
+  JSON.stringify(result, (_, value) => {
+    values.push(value)
+    return value
+  })
+  return { files: await onlyHubFiles(values) }
+}

@@ -1,0 +1,23 @@
+/** A model says a text. */
+import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
+import { speechInput } from '../model/call'
+import { defineModelTask, keepUrl } from '../model/defineModelTask'
+import { speechValue } from '../model/value'
+
+export const soundGenerate = defineModelTask({
+  biz: 'SoundGenerate',
+  input: async ({ modelConfig }) => ({
+    ...speechInput(modelConfig as Parameters<typeof speechInput>[0]),
+    idName: modelConfig.type,
+    text: await applySoundGenerateReplaceContent(modelConfig.text),
+  }),
+  failure: () => 'SoundGenerate fail',
+  result: keepUrl,
+  outside: {
+    model: ({ type, ttsServerKey, cloneServerKey }) =>
+      type === 'SoundClone'
+        ? { functionName: 'soundClone', serverKey: cloneServerKey }
+        : { functionName: 'soundTts', serverKey: ttsServerKey },
+    complete: (ask, param) => ({ ...speechValue(ask.type, param), ...ask, type: ask.type ?? 'SoundTts' }),
+  },
+})

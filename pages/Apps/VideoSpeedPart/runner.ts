@@ -1,0 +1,26 @@
+/** Plays parts of a video faster, under an icon that says so. */
+import { defineMarkedRunner } from '../../../app/task/defineMarkedRunner'
+import { keepVideo } from '../../../app/task/ffmpeg/keep'
+import { joinParts, type Part } from '../../../app/task/ffmpeg/parts'
+import { mediaDuration } from '../../../app/task/ffmpeg/probe'
+import { joinRanges, rangesBetween } from '../../../app/task/ffmpeg/ranges'
+
+interface Ask {
+  video: string
+  speed: number
+}
+
+export const videoSpeedPart = defineMarkedRunner<Ask>({
+  biz: 'VideoSpeedPart',
+  async render({ video, speed }, times, _source, watch) {
+    const end = await mediaDuration(video, true)
+    const marked = joinRanges(times, end)
+    if (!marked.length) return keepVideo(video, watch)
+    const icon = await $mapi.app.extraPathResolve('common/image/speedUp.gif')
+    const fast = marked.map((range): Part =>
+      Number(speed) === 1 ? range : { ...range, speed: Number(speed) || 5, icon },
+    )
+    const parts = [...fast, ...rangesBetween(marked, end)].sort((one, other) => one.startMs - other.startMs)
+    return joinParts(video, parts, watch)
+  },
+})
