@@ -1,3 +1,4 @@
+import { createNodeResolver, importX } from 'eslint-plugin-import-x'
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 
@@ -34,7 +35,6 @@ export default [
   { ignores: ['dist', 'dist-host', 'pictures', 'resources', 'coverage'] },
   ...typescript.configs.recommended,
   ...vue.configs['flat/essential'],
-  { files: ['**/*.vue'], languageOptions: { parserOptions: { parser: typescript.parser } } },
   {
     rules: {
       '@typescript-eslint/no-explicit-any': 'off',
@@ -51,6 +51,17 @@ export default [
         },
       ],
     },
+  },
+  {
+    files: ['**/*.{ts,vue}'],
+    languageOptions: { parserOptions: { parser: typescript.parser } },
+    plugins: { 'import-x': importX },
+    settings: {
+      'import-x/resolver-next': [createNodeResolver({ extensions: ['.ts', '.vue'] })],
+      'import-x/parsers': { '@typescript-eslint/parser': ['.ts'], 'vue-eslint-parser': ['.vue'] },
+      'import-x/extensions': ['.ts', '.vue'],
+    },
+    rules: { 'import-x/no-cycle': 'error' },
   },
   closed('contract', ...all('texts service shell host bridge app pages')),
   closed('texts', ...all('service shell host bridge app pages')),

@@ -9,6 +9,7 @@ export const router = createRouter({
     {
       path: '/',
       component: Main,
+      props: { pages },
       children: pages.map(({ path, load }) => ({ path, component: load, alias: path === '/' ? '/home' : [] })),
     },
     // An address that leads nowhere would leave the window without its navigation.

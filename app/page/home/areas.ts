@@ -86,5 +86,3 @@ export const areas = {
     count: () => [rows('live_avatar'), DataStorageService.count('LiveKnowledge')],
   },
 } satisfies Record<string, Area>
-
-export type AreaName = keyof typeof areas
