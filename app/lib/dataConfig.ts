@@ -1,5 +1,5 @@
 /** Texts and tables that the user may change, in the storage document `data`. */
-import { recordsOf } from '../../contract/data'
+import { recordsOf, textOf } from '../../contract/data'
 
 export interface Replacement {
   key: string
@@ -16,13 +16,28 @@ export const defaultSoundGenerateReplaceContent: Replacement[] = [...'一二三�
 /** An absent entry is stored with its default first. */
 export const getDataConfig = <T>(name: string, defaultValue: T) => $mapi.storage.get<T>('data', name, defaultValue)
 
-/** Writes out, for a synthesis, what it would read wrongly. Later entries see what earlier ones have left. */
+const isDefault = ({ key, value }: Replacement) =>
+  defaultSoundGenerateReplaceContent.some(one => one.key === key && one.value === value)
+
+/** A number with nothing to it: neither 2024 nor 3.5, 8:30, 3-5, -5, 10%, ¥10 or MP3. */
+const wholeNumber = (digits: string) =>
+  new RegExp(String.raw`(?<![\w\p{Sc}-]|\d[.,:/])${digits}(?![\w%-]|[.,:/]\d)`, 'gu')
+
+/**
+ * Writes out, for a synthesis, what it would read wrongly. Later entries see what earlier ones have left. The default
+ * ones are Chinese numbers, unless the user spells digits one by one.
+ */
 export async function applySoundGenerateReplaceContent(text: string): Promise<string> {
   if (!text) return text
-  const table = await getDataConfig('SoundGenerateReplaceContent', defaultSoundGenerateReplaceContent)
+  const stored = await getDataConfig('SoundGenerateReplaceContent', defaultSoundGenerateReplaceContent)
   // The stored file may have been damaged by hand.
-  return recordsOf(table).reduce(
-    (result: string, { key, value }) => (key ? result.replaceAll(String(key), () => String(value)) : result),
-    text,
-  )
+  const table = recordsOf(stored).map(({ key, value }) => ({ key: textOf(key), value: textOf(value) }))
+  const areSpelled = table.some(entry => /^\d$/.test(entry.key) && !isDefault(entry))
+  const isForeign = /\p{L}/u.test(text) && !/\p{Script=Han}/u.test(text)
+  return table.reduce((result, entry) => {
+    const { key, value } = entry
+    if (!key) return result
+    if (areSpelled || !isDefault(entry)) return result.replaceAll(key, () => value)
+    return isForeign ? result : result.replace(wholeNumber(key), value)
+  }, text)
 }
