@@ -4,12 +4,13 @@ import { Fault } from '../../contract/fault'
 import type { ServerFunctionResult } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
 import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
+import type { AnyServerRecord } from '../server/record'
 import { useServerStore } from '../server/store'
 import type { TaskId } from '../task/queue'
 import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from './value'
 
 export interface CallOption {
-  /** False asks the server even when it has answered the same before. */
+  /** False asks the server even when it has answered the same before. The caller keeps the file then. */
   cache?: boolean
   /** The field of the task's `result` in which a cloud server notes the call, so that it is not paid for again. */
   taskIdResultKey?: string
@@ -35,20 +36,32 @@ export function answerData(answer: ServerFunctionResult, failure: string) {
   return data ?? {}
 }
 
-/** Answers the file that a call makes, or has made before for the same key. */
+type ServerOfCall = Pick<ModelFormValue, 'serverName' | 'serverVersion'>
+
+/** What the same call is known by later. With other settings a server may answer otherwise. */
+const cacheKey = (server: AnyServerRecord | undefined, inputs: object) =>
+  Object.keys(server?.setting ?? {}).length ? { ...inputs, setting: server!.setting } : inputs
+
+/** Answers the file that a call makes, or a copy of what it has made before. */
 async function makeFile(
-  key: object,
+  { serverName, serverVersion }: ServerOfCall,
+  inputs: object,
   { cache = true }: CallOption,
   { failure, empty }: { failure: string; empty: TextKey },
   call: () => Promise<ServerFunctionResult>,
 ): Promise<FileCallResult> {
+  const key = cacheKey(useServerStore().getByNameVersion(serverName, serverVersion), inputs)
   const made = cache && (await $mapi.file.cacheGetPath(key))
   if (made) return { type: 'success', ...noTimes, url: made }
   const data = answerData(await call(), failure)
   if (!data) return { type: 'retry', ...noTimes, url: '' }
   if (!data.url) throw new Fault(translate(empty))
-  await $mapi.file.cacheSet(key, data.url)
-  return { type: 'success', ...noTimes, url: data.url }
+  if (!cache) return { type: 'success', ...noTimes, url: data.url }
+  // The model may write its next file over this one.
+  const url = await $mapi.file.temp($mapi.file.ext(data.url))
+  await $mapi.file.copy(data.url, url)
+  await $mapi.file.cacheSet(key, url)
+  return { type: 'success', ...noTimes, url }
 }
 
 /** What a server has heard, in whole milliseconds. */
@@ -61,7 +74,7 @@ export const heardRecords = (records: unknown): AsrRecord[] =>
 /** A call through the store, which counts it as the server's work. */
 async function callServer(
   label: string,
-  { serverName, serverVersion }: { serverName: string; serverVersion: string },
+  { serverName, serverVersion }: ServerOfCall,
   functionName: string,
   input: { id: string; result: Record<string, any>; param: Record<string, any> | undefined; [more: string]: any },
   option?: { taskIdResultKey?: string },
@@ -91,7 +104,7 @@ export async function soundGenerateCall(
 ) {
   const spoken = await applySoundGenerateReplaceContent(text)
   const texts = { failure: 'SoundGenerate fail', empty: 'error.soundGenerateResultEmpty' } as const
-  return makeFile({ soundGenerate, text: spoken }, option, texts, () => {
+  return makeFile(soundGenerate, { soundGenerate, text: spoken }, option, texts, () => {
     const { functionName, ...input } = speechInput(soundGenerate)
     const id = useServerStore().generateTaskId(biz, bizId)
     const { taskIdResultKey } = option
@@ -108,13 +121,13 @@ export async function soundAsrCall(
   audio: string,
   { cache = true }: CallOption = {},
 ): Promise<AsrCallResult> {
-  const key = { soundAsr, audio }
-  const known = cache && (await $mapi.file.cacheGet(key))
-  if (known) return { type: 'success', ...noTimes, records: known }
   const servers = useServerStore()
   const { serverName: name, serverVersion: version } = soundAsr
   const serverKey = soundAsr.serverKey || servers.generateServerKey({ name, version })
   const server = servers.getByKey(serverKey)
+  const key = cacheKey(server, { soundAsr, audio })
+  const known = cache && (await $mapi.file.cacheGet(key))
+  if (known) return { type: 'success', ...noTimes, records: known }
   if (!server) throw new Fault(`SoundAsr server not found: ${serverKey}`)
   const id = servers.generateTaskId(biz, bizId)
   const input = { id, result, param: soundAsr.param, audio }
@@ -137,7 +150,7 @@ function generationCall<Inputs extends { prompt: string }>(functionName: string,
     inputs: Inputs,
     option: CallOption = {},
   ) =>
-    makeFile({ [functionName]: form, ...inputs }, option, { failure: `${label} fail`, empty }, () => {
+    makeFile(form, { [functionName]: form, ...inputs }, option, { failure: `${label} fail`, empty }, () => {
       const id = useServerStore().generateTaskId(biz, bizId)
       return callServer(label, form, functionName, { id, result, param: form.param, ...inputs })
     })

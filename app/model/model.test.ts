@@ -1,7 +1,7 @@
 import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
 import { runnerOf } from '../../test/runner'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { translate } from '../lang'
@@ -128,12 +128,20 @@ test('nothing is spoken for an avatar that was deleted meanwhile', async () => {
   expect([statusMsg, jobResult.SoundGenerate.url]).toEqual([translate('error.avatarGone'), undefined])
 })
 
-test('a text that was spoken before is not spoken again', async () => {
+test('a text that was spoken before is not spoken again, though its model overwrites the file', async () => {
   const form = { type: 'SoundTts', ...server } as const
-  const speak = () => soundGenerateCall('LongTextTts', 1, form, {}, '10 apples')
-  expect(await speak()).toEqual({ type: 'success', start: 0, end: 0, url: sound })
-  await setAnswers({ soundTts: { url: 'other' } })
-  expect(await speak()).toMatchObject({ url: sound })
-  await $mapi.file.deletes(sound)
-  expect(await speak()).toMatchObject({ url: 'other' })
+  const speak = async (text: string) => {
+    const { url } = await soundGenerateCall('LongTextTts', 1, form, {}, text)
+    return [readFileSync(url, 'utf8'), url]
+  }
+  const [first, copy] = await speak('ten apples')
+  writeFileSync(sound, 'other')
+  expect(await speak('ten pears')).toEqual(['other', expect.not.stringContaining(sound)])
+  expect(await speak('ten apples')).toEqual([first, copy])
+  // With other settings the model may speak otherwise.
+  await setAnswers({ ...answers, asr: {} })
+  expect(await speak('ten apples')).toEqual(['other', expect.anything()])
+  await setAnswers(answers)
+  await $mapi.file.deletes(copy)
+  expect(await speak('ten apples')).toEqual(['other', expect.anything()])
 })
