@@ -13,6 +13,8 @@ export const pageWindows = {
   monitor: { title: 'page.monitor.title', width: 700, height: 500, isFree: true },
   /** The permissions that the system wants to be asked for. */
   setup: { title: 'page.setup.title', width: 800, height: 540, resizable: false },
+  /** Which version this is. Nothing of ours opens it; pages of others may. */
+  about: { title: 'about.title', width: 600, height: 500 },
   /** Where the user tells the maker what is wrong or missing. */
   feedback: { title: 'page.feedback.title', width: 700, height: 600 },
   /** Shown once, to those who are new. */
@@ -59,6 +61,7 @@ export interface WindowData {
     broadcastPages?: string | string[]
   }
   setup: object
+  about: object
   feedback: object
   guide: object
   /** The pages of a server for node workflows, which are no pages of ours. */

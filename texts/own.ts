@@ -94,7 +94,7 @@ export const ownTexts = {
   'videoEditor.content': ['Content', '内容'],
   'videoEditor.convertingPreview': ['The browser cannot show this video. Making a copy for the preview', '浏览器无法显示此视频，正在制作预览副本'],
   'videoEditor.empty': ['Add something to begin with', '添加素材，开始编辑你的大作吧~'],
-  'videoEditor.fileTypes': ['Videos (mp4), sounds (mp3, wav), pictures (jpg, png, svg)', '支持格式：视频（mp4）音频（mp3、wav）图片（jpg、png、svg）'],
+  'videoEditor.fileTypes': ['Supported: {types}', '支持格式：{types}'],
   'videoEditor.fill': ['Color', '颜色'],
   'videoEditor.fontSize': ['Font Size', '字号'],
   'videoEditor.frameRate': ['Frame Rate', '帧率'],

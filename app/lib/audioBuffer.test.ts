@@ -43,6 +43,16 @@ test('a cut sound becomes a WAV file with its own channels and rate', async () =
   ])
 })
 
+test('a sound gets another rate and more channels', async () => {
+  const samples = await page.evaluate(() => {
+    const { audioBufferUtil } = (globalThis as any).subject as typeof import('./audioBuffer')
+    const sound = new AudioBuffer({ numberOfChannels: 1, length: 5, sampleRate: 16_000 })
+    sound.copyToChannel(new Float32Array([0, 0.25, 0.5, 0.75, 1]), 0)
+    return Array.from(audioBufferUtil.audioBufferConvert(sound, 8000, 2).getChannelData(1))
+  })
+  expect(samples).toEqual([0, 0.5])
+})
+
 test.each([
   [10, 1, 9],
   [2, 0, 2],

@@ -12,6 +12,34 @@ export const audioBufferUtil = {
   decode: (bytes: ArrayBuffer, rate = sampleRate): Promise<AudioBuffer> =>
     new OfflineAudioContext(1, 1, rate).decodeAudioData(bytes),
 
+  /** For pages of others, like the three behind it: 12.8 s of silence. */
+  audioBufferEmpty: () => new AudioBuffer({ length: 102_400, numberOfChannels: 2, sampleRate: 8000 }),
+
+  /** Takes the nearest earlier sample for each. More channels than there are repeat them. */
+  audioBufferConvert(buffer: AudioBuffer, sampleRate: number, numberOfChannels = buffer.numberOfChannels) {
+    const step = buffer.sampleRate / sampleRate
+    const converted = new AudioBuffer({ length: Math.floor(buffer.length / step), numberOfChannels, sampleRate })
+    for (let channel = 0; channel < numberOfChannels; channel++) {
+      const source = buffer.getChannelData(channel % buffer.numberOfChannels)
+      converted.getChannelData(channel).forEach((_, at, samples) => (samples[at] = source[Math.floor(at * step)]))
+    }
+    return converted
+  },
+
+  async fileToAudioBuffer(file: Blob) {
+    const context = new AudioContext()
+    try {
+      return await context.decodeAudioData(await file.arrayBuffer())
+    } finally {
+      void context.close()
+    }
+  },
+
+  async parseAudioFile(file: Blob) {
+    const { duration, sampleRate, numberOfChannels } = await audioBufferUtil.fileToAudioBuffer(file)
+    return { duration, sampleRate, numberOfChannels }
+  },
+
   audioBufferDuration: (buffer: AudioBuffer) => buffer.length / buffer.sampleRate,
 
   /** The part between two times in seconds. */

@@ -32,3 +32,10 @@ test.each([
 ])('the title "%s" of %s is saved as "%s"', (title, file, name) => {
   expect(titleToFileName(title, file)).toBe(name)
 })
+
+test('bytes become a file and a data address, and have their sum', async () => {
+  const file = FileUtil.blobToFile(FileUtil.bufferToBlob(FileUtil.base64ToBuffer('YWJj'), 'wav'), 'a.wav')
+  expect([file.name, file.type, await file.text()]).toEqual(['a.wav', 'audio/wav', 'abc'])
+  expect(await FileUtil.md5File(file)).toBe('900150983cd24fb0d6963f7d28e17f72')
+  expect(await FileUtil.md5File(new Blob([]))).toBe('d41d8cd98f00b204e9800998ecf8427e')
+})

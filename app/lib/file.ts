@@ -1,6 +1,18 @@
 /** Names and addresses of files. */
 import { safeFileName } from '../../contract/file-name'
 
+const types: Record<string, string> = {
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  mp4: 'video/mp4',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  gif: 'image/gif',
+  svg: 'image/svg+xml',
+}
+
+/** Pages of others call some of these, such as those for blobs and sums. */
 export const FileUtil = {
   /** In lower case, without the point. */
   getExt: (path: string) => (path.includes('.') ? path.slice(path.lastIndexOf('.') + 1).toLowerCase() : ''),
@@ -27,6 +39,34 @@ export const FileUtil = {
       // A plain path behind the scheme, with a "%" of its own.
     }
     return /^\/[a-z]:[/\\]/i.test(path) ? path.slice(1) : path
+  },
+
+  extensionToType: (extension: string) => (Object.hasOwn(types, extension) ? types[extension] : ''),
+
+  /** `type` may be an extension. */
+  bufferToBlob: (bytes: BlobPart, type: string) =>
+    new Blob([bytes], { type: type.includes('/') ? type : FileUtil.extensionToType(type) }),
+
+  base64ToBuffer: (text: string) => Uint8Array.from(atob(text), letter => letter.charCodeAt(0)),
+  blobToFile: (blob: Blob, name: string) => new File([blob], name, { type: blob.type }),
+  urlToBlob: async (url: string) => (await fetch(url)).blob(),
+
+  blobToBase64Url: (blob: Blob) =>
+    new Promise<string>((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(reader.result as string)
+      reader.onerror = () => reject(reader.error)
+      reader.readAsDataURL(blob)
+    }),
+
+  md5File: (file: Blob) => FileUtil.md5Stream(file.stream()),
+
+  async md5Stream(stream: ReadableStream<Uint8Array>) {
+    const { md5 } = await import('js-md5')
+    const sum = md5.create()
+    const reader = stream.getReader()
+    for (let part = await reader.read(); !part.done; part = await reader.read()) sum.update(part.value)
+    return sum.hex()
   },
 }
 

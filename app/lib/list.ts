@@ -1,5 +1,5 @@
-/** Ticking the records of a list. */
-import { computed, type Ref } from 'vue'
+/** Paging through a list, and ticking its records. */
+import { computed, ref, type Ref } from 'vue'
 
 export interface Checkable {
   id: number
@@ -23,5 +23,23 @@ export function useCheckAll<T extends Checkable>(records: Readonly<Ref<T[]>>) {
     onCheckAll(flag: unknown) {
       for (const record of records.value) record._check = !!flag
     },
+  }
+}
+
+/** For pages of others that hold all records of a list. A page behind the last one is empty. */
+export function usePaginate<T>({
+  pageSize = 0,
+  filter = () => true,
+}: { pageSize?: number; filter?: (record: T) => boolean } = {}) {
+  const size = pageSize > 0 ? pageSize : 10
+  const records = ref([]) as Ref<T[]>
+  const page = ref(1)
+  const filtered = computed(() => records.value.filter(filter))
+  return {
+    records,
+    page,
+    pageSize: size,
+    recordsFilterCount: computed(() => filtered.value.length),
+    recordsForPage: computed(() => filtered.value.slice((page.value - 1) * size, page.value * size)),
   }
 }

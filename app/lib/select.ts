@@ -35,6 +35,27 @@ export async function selectNativeFile({ extensions = [], multiple = false, part
   }
 }
 
+const sizeUnits = ['B', 'KB', 'MB', 'GB', 'TB', 'PB', 'EB', 'ZB', 'YB']
+
+/**
+ * For pages of others: one file of the page's own chooser, as its content. `accept` is what the browser knows by that
+ * name, `max` such as "10MB". Null when all that was chosen is larger; a cancelled choice rejects.
+ */
+export function selectFileInput({ accept = '*/*', multiple = false, max = '' } = {}): Promise<File | null> {
+  const [, number, unit] = /^(\d+)([A-Z]+)$/.exec(max) ?? []
+  const limit = sizeUnits.includes(unit) ? Number(number) * 1024 ** sizeUnits.indexOf(unit) : Infinity
+  return new Promise((resolve, reject) => {
+    const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
+    input.addEventListener('cancel', () => reject())
+    input.addEventListener('change', () => {
+      const file = [...input.files!].find(({ size }) => size <= limit)
+      if (!file) Dialog.tipError(translate('error.fileSizeExceedMax', { max }))
+      resolve(file ?? null)
+    })
+    input.click()
+  })
+}
+
 /** Saves a copy of a file, or what a web address leads to, where the user says; the dialog proposes `name`. */
 export async function saveFileAs(source: string, name: string) {
   try {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { TimeUtil } from './time'
 
 test.each([
@@ -11,4 +11,20 @@ test.each([
 ])('%d seconds are %s', (seconds, clock, exact) => {
   expect(TimeUtil.secondsToTime(seconds)).toBe(clock)
   expect(TimeUtil.msToTime(seconds * 1000)).toBe(exact)
+})
+
+test.each([
+  [3661.9, '1小时1分钟1秒'],
+  [60, '1分钟'],
+  [0, ''],
+])('%d seconds are %s to a person', (seconds, words) => {
+  expect(TimeUtil.secondsToHuman(seconds)).toBe(words)
+})
+
+test('the time fills its places in a text, and others stay', () => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 31, 4, 5, 6) })
+  expect(TimeUtil.replacePattern('{year}{month}{day} {hour}:{minute}:{second} {title}')).toBe(
+    '20260131 04:05:06 {title}',
+  )
+  vi.useRealTimers()
 })

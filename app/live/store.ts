@@ -210,6 +210,8 @@ export const useLiveStore = defineStore('live', () => {
     talk,
     onKnowledgeUpdate,
     startMonitor: () => openRoom(localConfig.config.liveMonitorUrl),
+    /** For pages of others. */
+    stopMonitor: () => $mapi.app.windowClose('monitor'),
   }
 })
 

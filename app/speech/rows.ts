@@ -6,11 +6,12 @@ import TextTruncateView from '../components/TextTruncateView.vue'
 import type { TextKey } from '../lang'
 import type { ModelFormValue, SoundGenerateFormValue } from '../model/value'
 import SoundGenerateFormViewBody from '../voice/SoundGenerateFormViewBody.vue'
+import type { TaskRecord } from '../task/row'
 import type { Speech } from './speak'
 import SpokenTexts from './SpokenTexts.vue'
 
-export const spokenTexts = ({ job }: { job: { SoundGenerate: Speech } }) =>
-  h(SpokenTexts, { records: job.SoundGenerate.records })
+export const spokenTexts = ({ job, record }: { job: { SoundGenerate: Speech }; record: TaskRecord }) =>
+  h(SpokenTexts, { task: record, records: job.SoundGenerate.records })
 
 export const voiceRow = {
   icon: mdiAccountVoice,

@@ -5,6 +5,7 @@ import { createPageApp, show } from './createPageApp'
 import Page from '../layout/Page.vue'
 
 const pages: Record<WindowName, Component> = {
+  about: defineAsyncComponent(() => import('../page/PageAbout.vue')),
   feedback: defineAsyncComponent(() => import('../page/PageFeedback.vue')),
   guide: defineAsyncComponent(() => import('../page/PageGuide.vue')),
   log: defineAsyncComponent(() => import('../page/PageLog.vue')),
