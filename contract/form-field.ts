@@ -57,6 +57,18 @@ function readSpeakers(value: unknown): Speaker[] {
     }))
 }
 
+export const isFileField = ({ type }: Pick<ParamDefinition, 'type'>) => type === 'file' || type === 'audio'
+
+/**
+ * The files that somebody has chosen for a server on another machine, by field. A form notes them apart, under "_": what
+ * else stands in it may have come from that server. Who fills no form has given every value himself, and no titles.
+ */
+export function chosenFiles(values: Record<string, any>, fields: ParamDefinition[]): Record<string, any> {
+  if (Object.keys(values).some(name => name.startsWith('_'))) return recordOf(values._)
+  const given = fields.filter(field => isFileField(field) && values[field.name])
+  return Object.fromEntries(given.map(({ name }) => [name, values[name]]))
+}
+
 /** The names of a server's functions: a list of them, or a record that says more of each. */
 export const functionNames = (functions: unknown): string[] =>
   Array.isArray(functions) ? textsOf(functions) : Object.keys(recordOf(functions))

@@ -57,6 +57,8 @@ export interface ParamDefinition {
   step?: number
   options?: FieldOption[]
   speakers?: Speaker[]
+  /** The file that is chosen here goes to another machine. */
+  isSent?: boolean
   [more: string]: any
 }
 

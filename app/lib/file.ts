@@ -75,7 +75,7 @@ export const isWebAddress = (text: string) => /^https?:\/\//i.test(text)
 /** What a page plays or shows: an address stays as it is, a plain path becomes one. */
 export function mediaAddress(source: string | null | undefined): string {
   if (!source) return ''
-  if (/^(file|https?):/i.test(source)) return source.replace(/^file:\/\/file:\/\/\/?/, 'file:///')
+  if (/^(file|https?|data):/i.test(source)) return source.replace(/^file:\/\/file:\/\/\/?/, 'file:///')
   return `file://${source.replace(/[%#?]/g, encodeURIComponent)}`
 }
 

@@ -1,7 +1,8 @@
 /** What a model server says about itself and its functions: the forms take their parameters from it. */
 import { recordOf, recordsOf, textOf, webAddress } from '../../contract/data'
-import { functionNames, readFields } from '../../contract/form-field'
+import { functionNames, isFileField, readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
+import { mediaAddress } from '../lib/file'
 import { useServerStore } from './store'
 import type { AnyServerRecord } from './record'
 
@@ -52,13 +53,32 @@ export interface GeneralModel {
 /** A record of the cloud says it itself; any other server is asked, and may refuse. */
 export async function readServerConfig(record: AnyServerRecord): Promise<ServerConfig> {
   if (record.type === 'cloud') return configOf(record)
-  const { code, msg, data } = await $mapi.server.config(await useServerStore().serverInfo(record))
+  const info = await useServerStore().serverInfo(record)
+  const { code, msg, data } = await $mapi.server.config(info)
   if (code !== 0) throw new Error(msg)
-  return configOf(data)
+  return configOf(data, record.type === 'remote' ? undefined : info.localPath)
 }
 
-/** The answer of a server, of which any part may be missing or of another type. */
-export function configOf(data: unknown): ServerConfig {
+/**
+ * The answer of a server, of which any part may be missing or of another type. One without a folder works on another
+ * machine.
+ */
+export function configOf(data: unknown, folder?: string): ServerConfig {
+  const readForm = (param: unknown) =>
+    readFields(param).map(folder === undefined ? fieldFromAway : field => fieldOfPackage(field, folder))
+  const readWorkflow = ({ key, title, description, biz, hasUserConfig, param }: Record<string, unknown>) => ({
+    key: textOf(key),
+    title: textOf(title, textOf(key)),
+    description: textOf(description),
+    biz: textOf(biz),
+    hasUserConfig: hasUserConfig === true,
+    param: readForm(param),
+  })
+  const readFunction = ({ content, param, workflows }: Record<string, unknown>): ServerFunction => ({
+    content: textOf(content),
+    param: readForm(param),
+    workflows: recordsOf(workflows).map(readWorkflow),
+  })
   const { title, content, functions, httpUrl, workflows, general, demo } = recordOf(data)
   const about = (name: string) => recordOf(recordOf(functions)[name])
   return {
@@ -78,7 +98,7 @@ export function configOf(data: unknown): ServerConfig {
       name: textOf(name),
       title: textOf(title, textOf(name)),
       description: textOf(description),
-      param: readFields(param),
+      param: readForm(param),
       result: recordsOf(result).map(one => ({
         name: textOf(one.name),
         title: textOf(one.title, textOf(one.name)),
@@ -88,17 +108,28 @@ export function configOf(data: unknown): ServerConfig {
   }
 }
 
-const readFunction = ({ content, param, workflows }: Record<string, unknown>): ServerFunction => ({
-  content: textOf(content),
-  param: readFields(param),
-  workflows: recordsOf(workflows).map(readWorkflow),
-})
+/** It names no file of this machine: neither one to take from here nor one to show. */
+function fieldFromAway(field: ParamDefinition): ParamDefinition {
+  const shown = withSamples(field, address => (/^(https?|data):/i.test(address) ? address : ''))
+  return isFileField(field) ? { ...shown, defaultValue: undefined, isSent: true } : shown
+}
 
-const readWorkflow = ({ key, title, description, biz, hasUserConfig, param }: Record<string, unknown>) => ({
-  key: textOf(key),
-  title: textOf(title, textOf(key)),
-  description: textOf(description),
-  biz: textOf(biz),
-  hasUserConfig: hasUserConfig === true,
-  param: readFields(param),
+/** Samples without an address of their own lie in the package. */
+const fieldOfPackage = (field: ParamDefinition, folder: string) =>
+  withSamples(field, source => {
+    if (!source || /^([a-z][a-z\d+.-]*:|[/\\])/i.test(source)) return source
+    const root = new URL(`${mediaAddress(folder)}/`).href
+    const { href } = new URL(source.replace(/[%#?]/g, encodeURIComponent), root)
+    return href.startsWith(root) ? href : ''
+  })
+
+const withSamples = (field: ParamDefinition, addressOf: (source: string) => string): ParamDefinition => ({
+  ...field,
+  ...(field.speakers && {
+    speakers: field.speakers.map(speaker => ({
+      ...speaker,
+      cover: addressOf(speaker.cover ?? ''),
+      preview: addressOf(speaker.preview ?? ''),
+    })),
+  }),
 })

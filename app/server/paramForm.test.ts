@@ -1,6 +1,8 @@
+import '../../test/mapi'
 import { expect, test } from 'vitest'
 import { readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
+import { configOf } from './config'
 import { describeValues, fillFields, firstMissing, newFields, valuesOf } from './paramForm'
 
 const field = (type: string, more: object = {}) => ({ name: 'a', title: 'Flag', type, ...more }) as ParamDefinition
@@ -78,4 +80,34 @@ test('of the fields that a package defines only known members of the right type 
     { name: 'b', type: 'slider', title: 'b', min: 5, max: undefined, sliderMarks: { 5: '', 7: 'seven' } },
     { name: 'c', type: 'speaker', title: 'c', speakers: [speaker] },
   ])
+})
+
+test('a server on another machine fills no field that takes a file, and shows no file of this one', () => {
+  const speakers = ['/etc/a.png', 'a.png', 'data:image/png,', 'https://a/b.png'].map((cover, name) => ({ name, cover }))
+  const param = [
+    { name: 'a', type: 'audio', defaultValue: '/key', default: '/key' },
+    { name: 'b', type: 'other', defaultValue: '/key' },
+    { name: '_', type: 'input', defaultValue: { b: '/key' } },
+    { name: 'c', type: 'speaker', speakers },
+  ]
+  const form = configOf({ functions: { asr: { param } } }).functions.asr.param
+  expect(form[3].speakers!.map(({ cover }) => cover)).toEqual(['', '', 'data:image/png,', 'https://a/b.png'])
+
+  const fields = newFields(form)
+  const chosen = () => valuesOf(fields)._
+  expect([fields[0].value, chosen()]).toEqual([null, undefined])
+  fields[0].value = '/own.wav'
+  expect(chosen()).toEqual({ a: '/own.wav' })
+  // What was a text when it was stored is no file that somebody has chosen.
+  fillFields(fields, { a: '/key', _a: 'A' })
+  expect(chosen()).toBeUndefined()
+  fillFields(fields, { a: '/own.wav', _a: 'A', _: { a: '/own.wav' } })
+  expect(chosen()).toEqual({ a: '/own.wav' })
+})
+
+test('samples that a package brings are found in its folder, and nowhere above it', () => {
+  const addresses = { 'a b#1.wav': 'file:///m/a%20b%231.wav', '../a.wav': '', '/b.wav': '/b.wav', 'data:,a': 'data:,a' }
+  const speakers = Object.keys(addresses).map(preview => ({ name: 'a', preview }))
+  const { general } = configOf({ general: [{ name: 'a', param: [{ name: 'v', type: 'speaker', speakers }] }] }, '/m')
+  expect(general[0].param[0].speakers!.map(({ preview }) => preview)).toEqual(Object.values(addresses))
 })

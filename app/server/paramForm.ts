@@ -1,10 +1,12 @@
 /** The values of a parameter form: how they begin, how they are filled, and what is given back. */
+import { chosenFiles } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 
 /**
- * Each value by its name; "_" and the name holds the field's title, "__" and the name the title of a chosen voice. It
- * is stored with the task, shown in its card, and sent to the model as it is.
+ * Each value by its name; "_" and the name holds the field's title, "__" and the name the title of a chosen voice, "_"
+ * alone the files that are to go to another machine. It is stored with the task, shown in its card, and sent to the model
+ * as it is.
  */
 export type ParamValues = Record<string, any>
 
@@ -27,8 +29,9 @@ function firstValue({ type, opt, min, max, defaultValue }: ParamDefinition) {
 const isFilled = (value: unknown) => value != null && value !== ''
 
 export function fillFields(fields: ParamField[], values: ParamValues) {
+  const files = chosenFiles(values, fields)
   for (const field of fields) {
-    const value = values[field.name]
+    const value = (field.isSent ? files : values)[field.name]
     field.value = isFilled(value) ? value : (field.defaultValue ?? null)
     delete field.speaker
   }
@@ -43,7 +46,9 @@ export function valuesOf(fields: ParamField[]): ParamValues {
     values[`_${name}`] = title
     if (type === 'speaker') values[`__${name}`] = speaker ? speaker.title : value
   }
-  return values
+  const files = fields.filter(({ isSent, value }) => isSent && isFilled(value)).map(({ name, value }) => [name, value])
+  // It comes last: no field can take its place.
+  return { ...values, _: files.length ? Object.fromEntries(files) : undefined }
 }
 
 /** What a task card says about the values. Long ones stand in a row of their own. */

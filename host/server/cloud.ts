@@ -2,7 +2,6 @@
 import { recordOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { AppConfig } from '../../contract/config'
-import { readFields } from '../../contract/form-field'
 import type { ServerFunctionData } from '../../contract/record'
 import { EncodeUtil } from '../../service/encode'
 import { mainTranslate } from '../lang'
@@ -10,7 +9,7 @@ import { storage } from '../storage'
 import { CloudApiClient } from '../user'
 import { CloudUploader } from './cloudUpload'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
-import { modelFunctions, type ModelFunction } from './functions'
+import { formOf, modelFunctions, type ModelFunction } from './functions'
 import type { ServerLink, ServerOperations } from './module'
 import { fetchFile, sleep } from './request'
 import { uploadFiles } from './upload'
@@ -83,7 +82,7 @@ export function createCloud(link: ServerLink): ServerOperations {
     const { name: model, version } = link.ServerInfo
     const key = EncodeUtil.md5(JSON.stringify([data.id, model, version, modelConfig]))
     const known = bought.find(key, textOf(data.result?.[taskIdResultKey]))
-    const taskId = known || (await buy({ id: data.id, model, version, modelConfig }, name))
+    const taskId = known || (await buy({ id: data.id, model, version, modelConfig }, { name, data }))
     bought.keep(key, taskId)
     link.send('taskResult', { id: data.id, result: { [taskIdResultKey]: taskId } })
     const result = await follow(taskId, data.id, () => bought.keep(key, taskId, true))
@@ -92,16 +91,19 @@ export function createCloud(link: ServerLink): ServerOperations {
   }
 
   /** Answers the id of the cloud's task. */
-  async function buy(task: { modelConfig: Record<string, any>; [more: string]: any }, name: ModelCall['name']) {
+  async function buy(
+    task: { modelConfig: Record<string, any>; [more: string]: any },
+    { name, data }: Pick<ModelCall, 'name' | 'data'>,
+  ) {
     const body = { ...task, modelConfig: { ...task.modelConfig, xzip: true } as Record<string, any> }
     const check = await post('velmora/task/check', body)
     if (check.code) throw new Fault(check.msg)
     const { uploadType } = recordOf(check.data)
     if (uploadType) {
-      const definitions = recordOf(link.ServerInfo.config.functions)[name]?.param
+      const form = formOf(link.ServerInfo.config, name, data)
       const { files }: ModelFunction = modelFunctions[name]
       const audios = files.filter(input => /audio/i.test(input))
-      body.modelConfig = await uploadFiles(body.modelConfig, readFields(definitions), async (path, input) => {
+      body.modelConfig = await uploadFiles(name, body.modelConfig, form, async (path, input) => {
         const allowExtensions = audios.includes(input) ? audioExtensions : []
         return (await CloudUploader.upload(uploadType, path, { allowExtensions })).url
       })

@@ -1,4 +1,7 @@
 /** The model functions that servers can offer: what each takes, what it gives, and the task that it runs as. */
+import { recordOf, recordsOf } from '../../contract/data'
+import type { ServerFunctionData } from '../../contract/record'
+
 export interface ModelFunction {
   /** Names of the inputs, in the order in which callers are told. */
   inputs: string[]
@@ -90,3 +93,9 @@ export const modelFunctions = {
 } satisfies Record<string, ModelFunction>
 
 export type ModelFunctionName = keyof typeof modelFunctions
+
+/** What a configuration says of the form that a call's parameters come from. */
+export const formOf = (config: Record<string, any>, name: ModelFunctionName, { funcName }: ServerFunctionData) =>
+  name === 'general'
+    ? recordsOf(config.general).find(model => model.name === funcName)?.param
+    : recordOf(recordOf(config.functions)[name]).param

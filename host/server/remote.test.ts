@@ -27,9 +27,8 @@ const call = (name: string, data: object = {}) =>
 const sound = inRoot('sound.wav')
 writeFileSync(sound, 'recording')
 
-test('the files that the user chose go to the server, texts stay texts, and the result comes back', async () => {
-  const values = { note: sound, voice: sound, _voice: sound, depth: 3 }
-  const { url } = await call('soundClone', { text: sound, promptText: sound, promptAudio: sound, param: values })
+test('the files of the function go to the server, texts stay texts, and the result comes back', async () => {
+  const { url } = await call('soundClone', { text: sound, promptText: sound, promptAudio: sound, param: { depth: 3 } })
   expect(readFileSync(url, 'utf8')).toBe('file out/a.wav')
   expect(url).toMatch(/\.wav$/)
   const { id, ...task } = remote.task()
@@ -37,7 +36,7 @@ test('the files that the user chose go to the server, texts stay texts, and the 
     mode: 'local',
     modelConfig: {
       type: 'soundClone',
-      param: { ...values, voice: '/stored/1' },
+      param: { depth: 3 },
       text: sound,
       promptAudio: '/stored/1',
       promptText: sound,
@@ -51,6 +50,22 @@ test('the files that the user chose go to the server, texts stay texts, and the 
     ['taskResult', { id, result: { url: 'out/a.wav' } }],
   ])
   expect(logOf(server)).toContain('VelmoraRunResult')
+})
+
+const both = { note: sound, voice: sound, other: sound }
+const titles = { _note: 'Note', _voice: sound }
+test.each<[string, object, object]>([
+  [
+    'a form that the user has filled',
+    { ...both, ...titles, _: { voice: sound } },
+    { ...both, ...titles, voice: '/stored/1' },
+  ],
+  ['a form with values of the server', { ...both, ...titles }, { ...both, ...titles }],
+  ['an outside program', both, { ...both, voice: '/stored/1' }],
+])('of the parameters from %s only chosen files are sent', async (_from, param, sent) => {
+  await call('soundClone', { param })
+  expect(remote.task().modelConfig.param).toEqual(sent)
+  expect(remote.files).toHaveLength('voice' in sent && sent.voice === sound ? 1 : 2)
 })
 
 test('a task is followed until it ends; nobody else gets in, and nothing is sent for them', async () => {

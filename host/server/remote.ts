@@ -2,11 +2,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
-import { functionNames, readFields } from '../../contract/form-field'
+import { functionNames } from '../../contract/form-field'
 import { EncodeUtil } from '../../service/encode'
 import { log } from '../log'
 import { storage } from '../storage'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
+import { formOf } from './functions'
 import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
 import { RemoteApi } from './remoteApi'
@@ -51,8 +52,8 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
 
     async function submit() {
       const upload = (path: string | File) => RemoteApi.upload(address(), path, signal)
-      const definitions = recordOf(link.ServerInfo.config.config?.functions)[name]?.param
-      const modelConfig = await uploadFiles(given, readFields(definitions), upload)
+      const definitions = formOf(recordOf(link.ServerInfo.config.config), name, data)
+      const modelConfig = await uploadFiles(name, given, definitions, upload)
       const task = { id: data.id, mode: 'local', modelConfig, setting: link.ServerInfo.setting }
       const CONFIG = await upload(new File([JSON.stringify(task)], `${data.id}.json`))
       own.isSubmitted = true

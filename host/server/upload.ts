@@ -2,42 +2,36 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { recordOf } from '../../contract/data'
-import type { ParamDefinition } from '../../contract/record'
-
-/** Their values go as they are, even if a file of that name exists; so do texts that the user has typed into a form. */
-const texts = ['type', 'text', 'prompt', 'promptText', 'comfyuiName']
-const fileFields = ['file', 'audio']
+import { chosenFiles, readFields } from '../../contract/form-field'
+import { modelFunctions, type ModelFunctionName } from './functions'
 
 /**
- * Answers the task with each file on this machine replaced by what `upload` gives for it, which also hears the input's
- * name. `fields` are those of the form that the parameters come from.
+ * Answers the task with the files that somebody has chosen for it replaced by what `upload` gives for each, which also
+ * hears the input's name. Those are the function's own files and the ones of the form `definitions`. No other text is
+ * taken for a file, whatever it names.
  */
 export async function uploadFiles(
+  name: ModelFunctionName,
   modelConfig: Record<string, any>,
-  fields: ParamDefinition[],
+  definitions: unknown,
   upload: (path: string, input: string) => Promise<string>,
 ): Promise<Record<string, any>> {
-  const known = new Map<string, Promise<string>>()
-  const once = (path: string, input: string) => known.get(path) ?? known.set(path, upload(path, input)).get(path)!
-
-  async function replace(value: unknown, input: string): Promise<unknown> {
-    if (typeof value === 'string') return (await isFile(value)) ? once(value, input) : value
-    if (Array.isArray(value)) return inTurn(value, one => replace(one, input))
-    if (typeof value !== 'object' || value === null) return value
-    return members(value, [])
+  const known = new Map<string, string>()
+  async function send(value: unknown, input: string): Promise<unknown> {
+    if (Array.isArray(value)) return inTurn(value, one => send(one, input))
+    if (typeof value !== 'string' || !(await isFile(value))) return value
+    if (!known.has(value)) known.set(value, await upload(value, input))
+    return known.get(value)
   }
-  const members = async (record: object, kept: string[]) =>
-    Object.fromEntries(
-      await inTurn(Object.entries(record), async ([name, value]) => [
-        name,
-        kept.includes(name) || name.startsWith('_') ? value : await replace(value, name),
-      ]),
-    )
+  const sendAll = async (files: Record<string, unknown>) =>
+    Object.fromEntries(await inTurn(Object.entries(files), async ([input, value]) => [input, await send(value, input)]))
 
-  const typed = fields.filter(({ type }) => !fileFields.includes(type)).map(({ name }) => name)
-  const sent = await members(modelConfig, [...texts, 'param'])
-  if ('param' in sent) sent.param = await members(recordOf(sent.param), typed)
-  return sent
+  const inputs: string[] = modelFunctions[name].files
+  const own = inputs.filter(input => input in modelConfig).map(input => [input, modelConfig[input]])
+  const sent = { ...modelConfig, ...(await sendAll(Object.fromEntries(own))) }
+  if (!('param' in modelConfig)) return sent
+  const param = recordOf(modelConfig.param)
+  return { ...sent, param: { ...param, _: undefined, ...(await sendAll(chosenFiles(param, readFields(definitions)))) } }
 }
 
 /** One after another: large files side by side only slow each other down. */

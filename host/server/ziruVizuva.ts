@@ -2,16 +2,15 @@
 import { AsyncResource } from 'node:async_hooks'
 import { copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { recordOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { readFields } from '../../contract/form-field'
 import type { ModelPackageConfig } from '../../contract/model-package'
-import type { ServerFunctionData } from '../../contract/record'
 import { throughDraft } from '../../service/replace'
 import { log } from '../log'
 import { file, shell } from '../services'
 import { env, getPathEnv } from './environment'
 import { exclusiveMethods, promisedResult, taskFailure, type ModelCall } from './exclusive'
+import { formOf } from './functions'
 import { createOutputReader, errorDetect, launcherPrepareConfigJson, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
 
@@ -54,7 +53,10 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
     const taskFile = await launcherPrepareConfigJson({
       id: data.id,
       mode: 'local',
-      modelConfig: taskModelConfig(name, { ...data, param: withDefaults(formOf(name, data), data.param) }),
+      modelConfig: taskModelConfig(name, {
+        ...data,
+        param: withDefaults(formOf({ functions, general: config.general }, name, data), data.param),
+      }),
       setting: withDefaults(config.settings, link.ServerInfo.setting),
     })
     const result: Result = {}
@@ -80,11 +82,6 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       throw thrown
     }
   }
-
-  const formOf = (name: string, { funcName }: ServerFunctionData) =>
-    name === 'general'
-      ? config.general?.find(model => model.name === funcName)?.param
-      : recordOf(recordOf(functions)[name]).param
 
   async function perform(task: Task, taskFile: string, timeout: number) {
     if (!program) return launch(taskFile, timeout)
