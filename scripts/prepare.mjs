@@ -35,7 +35,7 @@ export function hasDisplay() {
   return process.platform !== 'linux' || !!WAYLAND_DISPLAY || (!!DISPLAY && DISPLAY !== VELMORA_VIRTUAL_DISPLAY)
 }
 
-/** Program on PATH and the Debian package that brings it. */
+/** Program on PATH, or a file, and the Debian package that brings it. */
 const needed = {
   chromium: 'chromium',
   ffmpeg: 'ffmpeg',
@@ -46,7 +46,13 @@ const needed = {
   'xdg-open': 'xdg-utils',
 }
 const neededWithoutDisplay = { Xvfb: 'xvfb', openbox: 'openbox' }
-const neededForTests = { curl: 'curl', 'espeak-ng': 'espeak-ng', 'dbus-daemon': 'dbus' }
+const neededForTests = {
+  curl: 'curl',
+  'espeak-ng': 'espeak-ng',
+  'dbus-daemon': 'dbus',
+  '/usr/lib/xorg/modules/drivers/dummy_drv.so': 'xserver-xorg-video-dummy',
+  xrandr: 'x11-xserver-utils',
+}
 
 function run(program, args, option = {}) {
   const { status, error } = spawnSync(program, args, { cwd: root, stdio: 'inherit', ...option })
@@ -59,7 +65,7 @@ function run(program, args, option = {}) {
 function installPrograms(programs) {
   const browser = process.env.VELMORA_CHROMIUM || which('google-chrome') || which('google-chrome-stable')
   const missing = Object.entries(programs)
-    .filter(([program]) => !which(program) && !(program === 'chromium' && browser))
+    .filter(([program]) => !existsSync(program) && !which(program) && !(program === 'chromium' && browser))
     .map(([, name]) => name)
   if (!missing.length) return
   const command = `apt-get update && apt-get install -y --no-install-recommends ${missing.join(' ')}`

@@ -33,10 +33,10 @@ function writeKey() {
  * Windows that open before `managed` may stay where the program has put them.
  * @returns {Promise<{ env: { DISPLAY: string, XAUTHORITY: string }, managed: Promise<unknown>, end(): void }>}
  */
-export async function virtualScreen() {
+export async function virtualScreen(program = 'Xvfb', args = ['-screen', '0', '1440x900x24']) {
   const XAUTHORITY = writeKey()
-  const options = ['-auth', XAUTHORITY, '-screen', '0', '1440x900x24', '-nolisten', 'tcp', '-noreset']
-  const server = accompany('Xvfb', ['-displayfd', '3', ...options], { XAUTHORITY })
+  const options = ['-displayfd', '3', '-auth', XAUTHORITY, '-nolisten', 'tcp', '-noreset']
+  const server = accompany(program, [...options, ...args], { XAUTHORITY })
   const number = await new Promise((resolve, reject) => {
     server.stdio[3].once('data', data => resolve(String(data).trim()))
     server.stdio[3].once('end', () => reject(new Error('The virtual display did not start')))

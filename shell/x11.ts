@@ -2,10 +2,14 @@
 import x11, { type X11Display } from 'x11'
 import { Fault } from '../contract/fault'
 import type { Native, NativeWindow } from './native'
+import type { Size } from './types'
 import { atomNames, makeX11Window, type CaughtWindow, type WindowTools } from './x11-window'
 
 /** Windows that nobody asked for appear after this time, when they are still there, such as developer tools. */
 const strangerDelay = 500
+
+/** 10x10 pixels of the toolkit, which are more of the screen's where everything is larger. */
+const isHelper = ({ width, height }: Size) => width === height && width % 10 === 0 && width <= 40
 
 export async function connect(): Promise<Native> {
   const {
@@ -78,8 +82,8 @@ export async function connect(): Promise<Native> {
   async function created(event: any) {
     if (!browser || seen?.has(event.wid)) return
     seen?.add(event.wid)
-    // Menus and tooltips place themselves; the browser's helper windows are 10x10 and never seen.
-    if (event.overrideRedirect || (event.width === 10 && event.height === 10)) return
+    // Menus and tooltips place themselves; the browser's helper windows are never seen.
+    if (event.overrideRedirect || isHelper(event)) return
     const maker = event.wid & ~resource_mask
     if (maker !== connection) {
       if (connection && !adopting.size) return
