@@ -64,6 +64,8 @@ const recipes: Record<string, string[] | string> = {
   'divx.avi': [...picture('320x180'), ...sound(), '-c:v', 'libxvid', '-bf', '2'],
   '10 bit.mkv': [...picture('320x180'), ...sound(), '-c:v', 'libx264', '-pix_fmt', 'yuv422p10le'],
   'surround.mkv': [...picture('320x180'), ...sound(), '-af', 'pan=5.1(side)|FL=c0|FC=c0|SR=c0', '-c:a', 'ac3', ...h264],
+  'surround.mp4': ['-i', 'surround.mkv', '-c', 'copy'],
+  'four channels.wav': [...sound(), '-af', 'pan=quad|FL=c0|BR=c0'],
   'words.srt': '1\n00:00:00,500 --> 00:00:01,500\nHello\n你好',
   'broken.mp4': 'not a video',
   'empty.mp4': '',
@@ -94,13 +96,14 @@ export function openClips() {
 }
 
 /**
- * What ffprobe says: "h264 320x180 + aac, 2 s", with the size as it is shown, and with the profile when it is one that
- * phones and televisions refuse.
+ * What ffprobe says: "h264 320x180 + aac, 2 s", with the size as it is shown, with the profile when it is one that phones
+ * and televisions refuse, and with the layout of a sound for more than two ears.
  */
 export function describeMedia(path: string) {
   const args = ['-v', 'error', '-of', 'json', '-show_streams', '-show_format', path]
   const { streams, format } = JSON.parse(execFileSync('ffprobe', args, { encoding: 'utf8' }))
-  const parts = streams.map(({ codec_name, profile, width, height, side_data_list }: Record<string, any>) => {
+  const parts = streams.map(({ codec_name, profile, width, height, side_data_list, ...sound }: Record<string, any>) => {
+    if (sound.channels > 2) return `${codec_name} ${sound.channel_layout}`
     const codec = / (10|4:)/.test(profile) ? `${codec_name} (${profile})` : codec_name
     const isTurned = side_data_list?.some((data: { rotation?: number }) => Math.abs(data.rotation ?? 0) === 90)
     return width ? `${codec} ${isTurned ? `${height}x${width}` : `${width}x${height}`}` : codec

@@ -59,19 +59,23 @@ export function toBt709({ picture }: MediaStreams, scale: string) {
   return [`setparams=colorspace=${space}`, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
 }
 
-/**
- * Begins the filters of a sound that is encoded: there is silence where it starts late or has gaps, so that it stays with
- * the picture, and its channels are laid out as every encoder knows them.
- */
-export const evenSound = [
-  'aresample=async=1:min_hard_comp=0.02:first_pts=0',
-  'aformat=channel_layouts=mono|stereo|3.0|5.0|5.1|7.1',
+/** Begins the filters of a sound: silence where it starts late or has gaps keeps it with the picture. */
+export const inStep = 'aresample=async=1:min_hard_comp=0.02:first_pts=0'
+
+/** By the number of channels: those that every encoder knows. */
+const layouts = ['mono', 'stereo', '3.0', '5.0', '5.0', '5.1', '7.1', '7.1']
+
+/** The same for a sound of so many channels that is encoded in a video, with as many or with others. */
+export const evenSound = (channels = 2, wanted = channels) => [
+  inStep,
+  ...asLoud(channels, wanted),
+  `aformat=channel_layouts=${layouts[wanted - 1] ?? '7.1'}`,
 ]
 
 /** Keeps how loud a sound is, which ffmpeg itself changes by 3 dB between one channel and two. */
-export function toChannels(count: number, from: number): string[] {
-  if (from === 1 && count > 1) return ['pan=stereo|c0=c0|c1=c0']
-  return from === 2 && count === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []
+function asLoud(from: number, to: number): string[] {
+  if (from === 1 && to > 1) return ['pan=stereo|c0=c0|c1=c0']
+  return from === 2 && to === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []
 }
 
 /** For work that moves moments. Chapters would stay at their times, and make the file as long as it was before. */
@@ -80,11 +84,12 @@ export const noChapters = ['-map_chapters', '-1']
 /** Plays a video faster or slower, and its sound without changing the pitch. */
 export const atSpeed = (speed: number, media: MediaStreams) => [
   ...videoFilter(...(speed === 1 ? [] : [`setpts=PTS/${speed}`]), ...evenPicture(media)),
-  ...soundAtSpeed(speed),
+  ...soundAtSpeed(speed, media),
   ...noChapters,
 ]
 
-export const soundAtSpeed = (speed: number) => audioFilter(...evenSound, ...(speed === 1 ? [] : [tempoChain(speed)]))
+export const soundAtSpeed = (speed: number, media: MediaStreams) =>
+  soundFilter(media, ...(speed === 1 ? [] : [tempoChain(speed)]))
 
 /** The filter itself does no more than double or halve. */
 export function tempoChain(speed: number): string {
@@ -95,6 +100,10 @@ export function tempoChain(speed: number): string {
 
 /** A line of the lists that ffmpeg reads with "-f concat". */
 export const listedFile = (path: string) => `file '${path.replaceAll("'", String.raw`'\''`)}'`
+
+/** For the sound of a video that is encoded. */
+export const soundFilter = ({ sound }: MediaStreams, ...filters: string[]) =>
+  audioFilter(...evenSound(sound?.channels), ...filters)
 
 export const videoFilter = (...filters: string[]) => ['-vf', filters.join(',')]
 export const audioFilter = (...filters: string[]) => ['-af', filters.join(',')]

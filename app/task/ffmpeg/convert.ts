@@ -5,7 +5,8 @@ import {
   atSpeed,
   audioFilter,
   evenPicture,
-  evenSound,
+  soundFilter,
+  inStep,
   listedFile,
   playable,
   playableColors,
@@ -31,7 +32,7 @@ export async function trimScaleVideo(
   const picture = videoFilter(...evenPicture(media, { width, height, fps: rate }))
   const args = ['-i', path, ...picture, ...playableColors]
   const trim = duration < source.duration ? ['-t', String(duration)] : []
-  const sound = audioFilter(...evenSound)
+  const sound = soundFilter(media)
   const all = [...args, ...sound, ...trim, '-preset', 'ultrafast']
   return makeFile(extension, all, { ...watch, duration }, 'error.videoProcessFailed')
 }
@@ -56,15 +57,16 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
 export const toMp3 = (path: string, watch?: Watch) =>
   makeFile(
     'mp3',
-    ['-i', path, '-vn', ...audioFilter(...evenSound), '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
+    ['-i', path, '-vn', ...audioFilter(inStep), '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
     watch,
     'error.audioConvertFailed',
   )
 
 /** The picture of one file with the sound of another. */
 export async function replaceSound(video: string, audio: string, watch?: Watch) {
-  const { input, picture } = keepPicture(video, await probeMedia(video))
-  const sound = ['-map', '1:a:0', ...audioFilter(...evenSound), ...playableSound]
+  const [media, added] = await Promise.all([video, audio].map(probeMedia))
+  const { input, picture } = keepPicture(video, media)
+  const sound = ['-map', '1:a:0', ...soundFilter(added), ...playableSound]
   return makeFile('mp4', [...input, '-i', audio, ...picture, ...sound], watch, 'error.videoAudioSynthesisFailed')
 }
 

@@ -1,13 +1,5 @@
 /** Takes over into an mp4 or mp3 file what need not be encoded again. */
-import {
-  audioFilter,
-  evenPicture,
-  evenSound,
-  pictureTag,
-  playablePicture,
-  playableSound,
-  videoFilter,
-} from './arguments'
+import { soundFilter, evenPicture, pictureTag, playablePicture, playableSound, videoFilter } from './arguments'
 import { probeMedia, type MediaStreams } from './probe'
 import { makeFile, type Watch } from './run'
 
@@ -31,9 +23,9 @@ export function keepPicture(path: string, media: MediaStreams) {
 }
 
 /** The same for its sound. */
-export const keepSound = ({ sound }: MediaStreams) => [
+export const keepSound = (media: MediaStreams) => [
   ...['-map', '0:a:0?'],
-  ...(mp4Sounds.includes(sound?.codec_name) ? ['-c:a', 'copy'] : [...audioFilter(...evenSound), ...playableSound]),
+  ...(mp4Sounds.includes(media.sound?.codec_name) ? ['-c:a', 'copy'] : [...soundFilter(media), ...playableSound]),
 ]
 
 /** The same video, for a tool that has nothing to change. */

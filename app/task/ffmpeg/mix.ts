@@ -2,7 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { createPlaces } from '../../lib/places'
-import { evenSound, tempoChain } from './arguments'
+import { inStep, tempoChain } from './arguments'
 import { mediaDuration } from './probe'
 import { makeFile, type FfmpegOption, type Watch } from './run'
 
@@ -83,7 +83,7 @@ async function mix(layers: Layer[], from: number, option: FfmpegOption) {
   const labels = layers.map((_, index) => `[a${index}]`)
   const graph = layers.map(({ start, speed }, index) => {
     const tempo = speed === 1 ? [] : [tempoChain(speed)]
-    const filters = [...evenSound, ...tempo, 'aformat=sample_rates=44100:channel_layouts=mono']
+    const filters = [inStep, ...tempo, 'aformat=sample_rates=44100:channel_layouts=mono']
     return `[${index}:a:0]${filters.join(',')},adelay=${start - from}:all=1${labels[index]}`
   })
   const all = `${labels.join('')}amix=inputs=${layers.length}:duration=longest:normalize=0`

@@ -1,14 +1,6 @@
 /** Makes one video of parts of another. They are copied where that is possible, and else encoded, but only once. */
 import { Fault } from '../../../contract/fault'
-import {
-  audioFilter,
-  evenPicture,
-  evenSound,
-  noChapters,
-  playablePicture,
-  playableSound,
-  soundAtSpeed,
-} from './arguments'
+import { audioFilter, evenPicture, inStep, noChapters, playablePicture, playableSound, soundAtSpeed } from './arguments'
 import { concat } from './convert'
 import { isKeyFrame, probeMedia, startOf, videoFacts, type MediaStreams, type VideoProbe } from './probe'
 import { wholeFrames, type Range } from './ranges'
@@ -82,7 +74,7 @@ function cutSegment(video: string, part: Part, media: MediaStreams, watch: Watch
     ...span(video, part, media),
     ...(icon ? ['-ignore_loop', '0', '-i', icon] : []),
     ...['-filter_complex', `${film}${icon ? underIcon(source) : ''}[v]`, '-map', '[v]', '-map', '0:a:0?'],
-    ...soundAtSpeed(speed),
+    ...soundAtSpeed(speed, media),
     ...noChapters,
     ...playablePicture,
     ...['-c:a', 'alac'],
@@ -105,9 +97,4 @@ function underIcon({ width, height }: VideoProbe) {
 const concatVideosCopy = (files: string[], watch: Watch) => concat('mp4', files, ['-c', 'copy'], watch)
 
 const concatVideos = (files: string[], watch: Watch) =>
-  concat(
-    'mp4',
-    files,
-    ['-c:v', 'copy', ...audioFilter(...evenSound), ...playableSound, '-movflags', '+faststart'],
-    watch,
-  )
+  concat('mp4', files, ['-c:v', 'copy', ...audioFilter(inStep), ...playableSound, '-movflags', '+faststart'], watch)

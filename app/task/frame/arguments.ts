@@ -1,5 +1,5 @@
 /** What ffmpeg is told to make of a combination. */
-import { evenSound, playableColors, toBt709, toChannels } from '../ffmpeg/arguments'
+import { evenSound, playableColors, toBt709 } from '../ffmpeg/arguments'
 import { audioFacts, videoFacts, type MediaStreams } from '../ffmpeg/probe'
 import type { Rectangle, Size } from '../../lib/rectangle'
 import type { FrameClip } from './clip'
@@ -64,6 +64,6 @@ function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStrea
 /** Never ends. */
 function soundSource({ sound }: MediaStreams, clips: FrameClip[]) {
   if (!sound) return 'anullsrc=r=48000:cl=stereo'
-  const filters = [...evenSound, ...toChannels(2, sound.channels), 'apad']
+  const filters = [...evenSound(sound.channels, 2), 'apad']
   return `[${clips.findIndex(clip => 'video' in clip)}:${sound.index}]${filters.join(',')}`
 }

@@ -1,6 +1,6 @@
 /** Evens out how loud a sound is, alone or in a video. */
 import { defineRunner, pass } from '../../../app/task/defineRunner'
-import { audioFilter, evenSound, playableSound } from '../../../app/task/ffmpeg/arguments'
+import { playableSound, soundFilter } from '../../../app/task/ffmpeg/arguments'
 import { keepCovers, keepPicture } from '../../../app/task/ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type AudioProbe, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
@@ -43,7 +43,7 @@ async function audioNormalExecute({ file, normalizationPercentage = 100 }: Ask, 
   const media = await probeMedia(file)
   const option = { ...watch, duration: audioFacts(media).duration }
   const loudness = Math.min(100, Math.max(0, normalizationPercentage)) / 100
-  const filters = audioFilter(...evenSound, ...(loudness ? evenOut : []), `volume=${loudness}`)
+  const filters = soundFilter(media, ...(loudness ? evenOut : []), `volume=${loudness}`)
   // The filters work at 192 kHz, which few players take.
   const sound = ['-map', '0:a:0', ...filters, '-ar', '48000']
   if (!media.picture) {

@@ -11,7 +11,7 @@ export const cases: ToolCases = [
   [{ media: 'no times.mkv', ...mp3 }, 'mp3, 2 s'],
   [{ media: 'silent.mp4', ...mp3 }, 'error.noSound'],
   [{ media: 'upright.mp4', ...lossless('webm') }, 'vp9 180x320 + opus, 2 s'],
-  [{ media: 'surround.mkv', ...lossless('webm') }, 'vp9 320x180 + opus, 2 s'],
+  [{ media: 'surround.mkv', ...lossless('webm') }, 'vp9 320x180 + opus 5.1, 2 s'],
   [{ media: '10 bit.mkv', ...mp4 }, 'h264 320x180 + aac, 2 s'],
   [{ media: 'odd.avi', ...lossless('mkv') }, 'h264 (High 4:4:4 Predictive) 322x182 + aac, 2 s'],
   [{ media: 'sound.flac', ...lossless('wav') }, 'pcm_s24le, 2 s'],

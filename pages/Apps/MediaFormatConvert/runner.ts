@@ -1,13 +1,6 @@
 /** Brings a video or a sound into another format. */
 import { defineRunner, pass } from '../../../app/task/defineRunner'
-import {
-  audioFilter,
-  evenPicture,
-  evenSound,
-  pictureTag,
-  playableColors,
-  videoFilter,
-} from '../../../app/task/ffmpeg/arguments'
+import { soundFilter, evenPicture, pictureTag, playableColors, videoFilter } from '../../../app/task/ffmpeg/arguments'
 import { keepCovers } from '../../../app/task/ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
@@ -75,7 +68,7 @@ function mediaFacts({ targetFormat }: Ask, media: MediaStreams): Facts {
 async function MediaFormatConvertExecute(ask: Ask, watch: Watch) {
   const media = await probeMedia(ask.media)
   const { duration } = mediaFacts(ask, media)
-  const args = ['-i', ask.media, ...pictureOf(ask, media), ...audioFilter(...evenSound)]
+  const args = ['-i', ask.media, ...pictureOf(ask, media), ...soundFilter(media)]
   return makeFile(ask.targetFormat, [...args, ...encoders(ask)], { ...watch, duration })
 }
 

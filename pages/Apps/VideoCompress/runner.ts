@@ -1,8 +1,7 @@
 /** Makes a video smaller. */
 import { defineRunner } from '../../../app/task/defineRunner'
 import {
-  audioFilter,
-  evenSound,
+  soundFilter,
   pictureTag,
   playableColors,
   scaleTo,
@@ -47,8 +46,9 @@ async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) 
     ...playableColors,
   ]
   // In a size of another shape the pixels are no longer square: players still show the video as it was.
-  const scaled = toBt709(await probeMedia(file), scaleTo({ width, height }))
-  const filters = [...videoFilter(`fps=${source.fps}`, ...scaled), ...audioFilter(...evenSound)]
+  const media = await probeMedia(file)
+  const scaled = toBt709(media, scaleTo({ width, height }))
+  const filters = [...videoFilter(`fps=${source.fps}`, ...scaled), ...soundFilter(media)]
   const args = ['-i', file, ...filters, ...picture, '-c:a', 'aac', '-movflags', '+faststart']
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }

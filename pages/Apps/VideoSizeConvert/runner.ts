@@ -1,13 +1,6 @@
 /** Brings a video to another size. */
 import { pass, defineRunner } from '../../../app/task/defineRunner'
-import {
-  audioFilter,
-  evenPicture,
-  evenSize,
-  evenSound,
-  playable,
-  videoFilter,
-} from '../../../app/task/ffmpeg/arguments'
+import { soundFilter, evenPicture, evenSize, playable, videoFilter } from '../../../app/task/ffmpeg/arguments'
 import { probeMedia, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
 
@@ -40,8 +33,9 @@ async function VideoSizeConvertExecute({ video, fillMode, ...ask }: Ask, source:
   if (!(ask.targetWidth > 0 && ask.targetHeight > 0))
     throw new Error('Invalid target dimensions: width and height must be positive numbers')
   const size = { width: evenSize(ask.targetWidth), height: evenSize(ask.targetHeight) }
-  const picture = videoFilter(...evenPicture(await probeMedia(video)), fit(fillMode, size), 'setsar=1')
-  const args = ['-i', video, ...picture, ...audioFilter(...evenSound), ...playable]
+  const media = await probeMedia(video)
+  const picture = videoFilter(...evenPicture(media), fit(fillMode, size), 'setsar=1')
+  const args = ['-i', video, ...picture, ...soundFilter(media), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
 

@@ -6,6 +6,7 @@ export const cases: ToolCases = [
   [{ video: 'chapters.mp4', speed: 2 }, 'h264 64x36 + aac, 5 s'],
   [{ video: 'silent.mp4', speed: 2 }, 'h264 320x180, 1 s'],
   [{ video: 'varying.mp4', speed: 2 }, 'h264 320x180 + aac, 1 s'],
+  [{ video: 'surround.mp4', speed: 2 }, 'h264 320x180 + aac 5.1, 1 s'],
   [{ video: 'odd.avi', speed: 2 }, 'h264 322x182 + aac, 1 s'],
   [{ video: 'no times.mkv', speed: 2 }, 'h264 320x180 + aac, 1 s'],
   [{ video: 'recording.webm', speed: 2 }, 'h264 64x36 + aac, 1 s'],
