@@ -101,6 +101,10 @@ export interface ServerRecord {
 
 export const generateServerKey = ({ name, version }: Pick<ServerRecord, 'name' | 'version'>) => `${name}|${version}`
 
+/** The key of the server that a task, or the form of a function, names. */
+export const namedServerKey = (named: { serverName: string; serverVersion: string }) =>
+  generateServerKey({ name: named.serverName, version: named.serverVersion })
+
 /** What the host needs to address one model server. */
 export interface ServerInfo {
   /** Folder of the package; also the key under which its live module is kept. */

@@ -1,4 +1,5 @@
 /** Which model server a task keeps busy. */
+import { namedServerKey } from '../../contract/record'
 import { useServerStore } from '../server/store'
 import { TaskService } from '../task/service'
 
@@ -12,5 +13,5 @@ export async function neededServer(bizId: number, functionName = ''): Promise<st
   if (!serverName || !serverVersion) return
   const servers = useServerStore()
   if (servers.getByNameVersion(serverName, serverVersion)?.type === 'api') return
-  return servers.generateServerKey({ name: serverName, version: serverVersion })
+  return namedServerKey({ serverName, serverVersion })
 }

@@ -3,7 +3,7 @@ import { Router } from 'express'
 import { recordOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { safeFileName } from '../../contract/file-name'
-import type { ServerInfo } from '../../contract/record'
+import { namedServerKey, type ServerInfo } from '../../contract/record'
 import { TimeUtil } from '../../service/text'
 import { db } from '../db'
 import { log } from '../log'
@@ -19,7 +19,7 @@ const busyPause = 1000
 
 async function voiceServer({ serverName, serverVersion }: Fields): Promise<ServerInfo> {
   if (!serverName || !serverVersion) throw new Fault('VoiceModelMissing')
-  const record = findServer(`${serverName}|${serverVersion}`)
+  const record = findServer(namedServerKey({ serverName, serverVersion }))
   if (!record) throw new Fault('VoiceServerNotFound')
   const logFile = `logs/live_voice_${safeFileName(record.name)}_${TimeUtil.dateString()}.log`
   return { ...(await serverInfoOf(record)), logFile }
