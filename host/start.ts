@@ -86,7 +86,6 @@ async function startAll(launch: Launch) {
 
   if (unreadable)
     return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
-  ;(await core()).endLostRuns()
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   // The window takes up what the API accepts.
   const opened = createMainWindow().catch(error => log.error('MainWindow.error', error))

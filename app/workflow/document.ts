@@ -52,7 +52,7 @@ export interface NodeProperties {
   runOutputs?: Record<string, any>
   /** `taskId`: the task that a node waits for. `Next`: the output that an IfElse node chose. */
   runData?: Record<string, any>
-  /** The engine's own. A saved workflow shows that of its newest run, run records leave it out. */
+  /** What the node may refer to; empty but while it is at work. Run records leave it out. */
   runRuntime?: { variables: Variables }
 }
 
@@ -78,8 +78,18 @@ export interface WorkflowEdge {
   targetAnchorId: string
 }
 
+/** How a run is asked for. */
+export interface WorkflowRunParams {
+  /** Nodes that have succeeded before are not run again. */
+  isContinue?: boolean
+  /** The run stops behind this node. */
+  stopNodeId?: string
+}
+
 export interface WorkflowDocument {
   status: WorkflowRunStatus
+  /** Of a run, which goes on in the same way after a restart or a pause. */
+  params?: WorkflowRunParams
   /** In the order in which the nodes are looked through. */
   nodes: WorkflowNode[]
   edges: WorkflowEdge[]

@@ -17,6 +17,7 @@ import {
 } from './document'
 import { autoLayoutNodes, lacksPlaces } from './layout'
 import { rewriteNodeReferences } from './reference'
+import { neverRan } from './runState'
 import { schedulerRegistry } from './schedulers'
 import { buildAdjacency, buildReverseAdjacency, walk } from './walk'
 
@@ -169,20 +170,44 @@ export function renameNode(graph: Graph, nodeId: string, title: string): string 
   if (title.includes('}')) return '节点名称不能包含 }'
   if (!isNodeTitleAvailable(graph, nodeId, title)) return '节点名称不能重复'
   node.properties.title = title
-  for (const other of graph.nodes.values()) renameReferences(other, old, title)
+  renameReferences(graph.nodes.values(), [titleChange(old, title)])
 }
 
-/** What the node says about another one follows that one's new title. */
-export function renameReferences({ type, properties }: WorkflowNode, old: string, title: string) {
-  const rename = <T>(value: T): T => rewriteNodeReferences(value, old, title)
+/** References to what a workflow is given follow the new name of its field. */
+export function renameStartField({ nodes }: Graph, { properties: { title } }: WorkflowNode, old: string, name: string) {
+  const ends = ['.', '}']
+  renameReferences(
+    nodes.values(),
+    ends.map(end => ({ old: `${title}.${old}${end}`, now: `${title}.${name}${end}` })),
+  )
+}
+
+/** What references begin with, and what takes its place. */
+export interface Renamed {
+  old: string
+  now: string
+}
+
+export const titleChange = (old: string, title: string): Renamed => ({ old: `${old}.`, now: `${title}.` })
+
+/** Also when the new name of one is the old one of another: they take a way over names that nobody else has. */
+export function renameReferences(nodes: Iterable<WorkflowNode>, renamed: Renamed[]) {
+  const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID(), now }))
+  for (const node of nodes) {
+    for (const { old, between } of ways) renameIn(node, old, between)
+    for (const { between, now } of ways) renameIn(node, between, now)
+  }
+}
+
+function renameIn({ type, properties }: WorkflowNode, old: string, now: string) {
+  const rename = <T>(value: T): T => rewriteNodeReferences(value, old, now)
   for (const field of properties.inputFields ?? []) field.value = rename(field.value)
   const { data } = properties
   if (!data) return
   for (const name of schedulerRegistry[type]?.references ?? []) if (name in data) data[name] = rename(data[name])
   // A variable "title.name" takes the place of the node's output.
   if (type !== 'Variable') return
-  for (const row of data.variables ?? [])
-    if (row.name?.startsWith(`${old}.`)) row.name = title + row.name.slice(old.length)
+  for (const row of data.variables ?? []) if (row.name) row.name = rename(`\${${row.name}}`).slice(2, -1)
 }
 
 /** All behind the node, the nearest first. */
@@ -194,8 +219,8 @@ export function getDescendantIds({ nodes, edges }: Graph, nodeId: string) {
 /** Makes the node and all behind it look as if they had never run. `runData` tells of a task that can still be used. */
 export function resetNodeRunState(graph: Graph, nodeId: string, { clearRunData = false } = {}) {
   for (const id of [nodeId, ...getDescendantIds(graph, nodeId)]) {
-    const state = { status: 'idle', statusMsg: '', runInputs: {}, runOutputs: {} } as const
-    mergeNodeProperties(graph, id, { ...state, ...(clearRunData && { runData: {} }) })
+    const { runData, ...state } = neverRan()
+    mergeNodeProperties(graph, id, clearRunData ? { ...state, runData } : state)
   }
 }
 

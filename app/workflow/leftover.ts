@@ -10,13 +10,24 @@ const tasksOf = (documents: WorkflowDocument[]) => {
   return new Set(runData.flatMap(({ taskId, failedTaskId }) => [Number(taskId), Number(failedTaskId)]))
 }
 
-/** Leaves what the documents that are kept name, or anything else. */
-export async function removeLeftovers(documents: WorkflowDocument[], kept: WorkflowDocument[] = []) {
-  const wanted = tasksOf(kept)
+/** The documents' rows are gone by then, or name what is `kept`. What any other row names stays. */
+export async function removeTasks(documents: WorkflowDocument[], kept?: WorkflowDocument) {
+  const wanted = tasksOf(kept ? [kept] : [])
   for (const id of tasksOf(documents)) {
-    const task = id && !wanted.has(id) ? await TaskService.get(id) : null
+    const task = id && !wanted.has(id) && !(await isNamed(id)) ? await TaskService.get(id) : null
     if (task?.type === TaskType.System) await TaskService.delete(task)
   }
+}
+
+/** As "taskId" or "failedTaskId". */
+async function isNamed(taskId: number) {
+  const select = (table: string) => `SELECT 1 FROM ${table} WHERE data GLOB '*askId":${taskId}[,}]*'`
+  return !!(await $mapi.db.first(`${select('workflow')} UNION ALL ${select('workflow_log')} LIMIT 1`))
+}
+
+/** Leaves what anything else names. */
+export async function removeLeftovers(documents: WorkflowDocument[]) {
+  await removeTasks(documents)
   const isPath = (text: string) => text.length > 4 && /[/\\].*\.[a-z\d]{2,5}$/is.test(text)
   const files = await onlyHubFiles([...new Set(collectStrings(documents).filter(isPath))])
   await removeUnusedFiles(files, 'workflow_log')

@@ -1,5 +1,5 @@
 /** What a run of a workflow is asked for, and what it tells. */
-import type { NodeProperties, NodeRunStatus, WorkflowDocument, WorkflowRunStatus } from './document'
+import type { NodeProperties, NodeRunStatus, WorkflowDocument, WorkflowRunParams, WorkflowRunStatus } from './document'
 import type { NodeRunParams, NodeRunResult } from './scheduler'
 
 export type Results = Map<string, NodeRunResult>
@@ -14,13 +14,6 @@ export interface WorkflowListener {
   /** Called once. A run that stops before its end has no error. */
   onFinish?(document: WorkflowDocument, success: boolean, errors: string[], results: Results): void
   onLog?(document: WorkflowDocument, level: 'info' | 'warn' | 'error', message: string): void
-}
-
-export interface WorkflowRunParams {
-  /** Nodes that have succeeded before are not run again. */
-  isContinue?: boolean
-  /** The run stops behind this node. */
-  stopNodeId?: string
 }
 
 export interface WorkflowEngineOptions extends WorkflowRunParams, WorkflowListener {

@@ -43,16 +43,16 @@ export function parsed(text: string): unknown {
   }
 }
 
-/** What the node has made becomes visible to all nodes behind it. */
-export function updateRunRuntimeVariables({ type, properties }: WorkflowNode) {
-  const { title, runOutputs = {}, runData, runRuntime } = properties
+/** Adds what the node has made to what it and those behind it may refer to. */
+export function updateRunRuntimeVariables({ type, properties }: WorkflowNode, variables: Variables) {
+  const { title, runOutputs = {}, runData } = properties
   const made =
     type === 'Variable'
       ? (runData?.variables ?? {})
       : Object.fromEntries(Object.entries(runOutputs).map(([name, value]) => [`${title}.${name}`, value]))
-  setDottedOneLevel(runRuntime!.variables, made)
+  setDottedOneLevel(variables, made)
 }
 
-/** A copy in which references to a node's outputs use its new title. */
-export const rewriteNodeReferences = (value: any, oldTitle: string, newTitle: string) =>
-  mapTexts(value, text => text.replaceAll(`\${${oldTitle}.`, () => `\${${newTitle}.`))
+/** A copy in which references that begin with the old name, such as "title.", begin with the new one. */
+export const rewriteNodeReferences = (value: any, old: string, now: string) =>
+  mapTexts(value, text => text.replaceAll(`\${${old}`, () => `\${${now}`))

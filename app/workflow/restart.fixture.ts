@@ -11,7 +11,7 @@ import { draw } from './fixture'
 import { defineFunctionNode } from './functionNode'
 import { functionCallRegistry } from './functions'
 import { workflowRun } from './run'
-import { WorkflowService } from './service'
+import { WorkflowLogService, WorkflowService } from './service'
 import { useWorkflowStore } from './store'
 
 const isFirst = process.env.VELMORA_TEST_LIFE === '1'
@@ -29,7 +29,7 @@ const trial = defineRunner<object, { Make: void }>({
   steps: {
     async Make({ record: { title, id } }) {
       note(`${title} ${id}`)
-      if (isFirst && title === 'made-1') await stop('made')
+      for (const point of ['made', 'halfway']) if (isFirst && title === `${point}-1`) await stop(point)
     },
   },
   result: () => ({}),
@@ -53,7 +53,7 @@ const lost = {
   ended: /"title":"ended"[^}]*"status":"success"/,
   behind: /"title":"2 behind"[^}]*"status":"running"/,
 }
-const points = ['made', 'noted', ...Object.keys(lost)]
+const points = ['made', 'halfway', 'noted', ...Object.keys(lost)]
 
 if (isFirst) {
   const { update } = $mapi.db
@@ -72,15 +72,21 @@ const store = useWorkflowStore()
 store.init()
 const restored = startTasks([trial, workflowRun], useServerStore()).then(store.restoreForTask)
 
-async function submit(name: string, first: Parameters<typeof draw>[0][string]) {
-  const task = { type: 'FunctionCall', functionCallName: 'Trial' }
+const task = { type: 'FunctionCall', functionCallName: 'Trial' }
+async function save(name: string, first: Partial<Parameters<typeof draw>[0][string]> = {}) {
   const data = draw({ 1: { ...task, title: name, ...first }, 2: { ...task, title: `2 ${name}` } }, 'start 1 2')
-  await store.submit(await WorkflowService.insert({ name, data }), 0, data)
+  return { data, workflowId: await WorkflowService.insert({ name, data }) }
+}
+async function submit(name: string, first?: Parameters<typeof draw>[0][string]) {
+  const { data, workflowId } = await save(name, first)
+  await store.submit(workflowId, 0, data, name === 'halfway' ? { stopNodeId: '1' } : {})
 }
 
 if (isFirst) {
   await restored
-  for (const point of points) await submit(point, { type: 'FunctionCall' })
+  // An outside program has sent it. It shows how the run before has ended.
+  await WorkflowLogService.insert(await save('accepted', { status: 'success' }))
+  for (const point of points) await submit(point)
 }
 
 /** Blocks the whole process, so it comes last. */

@@ -15,12 +15,14 @@ test('runs go on after the application was killed, and submit no task twice', as
   await kill()
 
   start('2')
-  const points = ['made', 'noted', 'submitted', 'ended', 'behind']
+  const points = ['accepted', 'made', 'noted', 'submitted', 'ended', 'behind']
   const ended = points.map(name => ({ name, status: 'success', statusMsg: '执行完成' }))
+  // It was to stop behind its first node.
+  ended.splice(2, 0, { name: 'halfway', status: 'pause', statusMsg: '执行完成' })
   const endless = { name: 'endless', status: 'error', statusMsg: '节点 endless 的脚本没有返回，运行已停止' }
   await eventually(() => expect(runs()).toEqual([...ended, endless]))
 
   const tasks = new Set(read('calls').trim().split('\n'))
   const titles = [...tasks].map(call => call.replace(/ \d+$/, ''))
-  expect(titles.sort()).toEqual(points.flatMap(name => [`${name}-1`, `2 ${name}-2`]).sort())
+  expect(titles.sort()).toEqual(['halfway-1', ...points.flatMap(name => [`${name}-1`, `2 ${name}-2`])].sort())
 })

@@ -3,9 +3,10 @@ import { Fault, faultText } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
 import { createTurns } from '../lib/turn'
 import type { TaskKind } from '../task/runtime'
-import { completeDocument } from './document'
-import { cancelText, createWorkflowEngine } from './engine'
-import type { WorkflowListener, WorkflowRunParams } from './listener'
+import { completeDocument, type WorkflowRunParams } from './document'
+import { createWorkflowEngine } from './engine'
+import type { WorkflowListener } from './listener'
+import { cancelText } from './report'
 import { WorkflowLogService, WorkflowService, type WorkflowLogRecord } from './service'
 import { callUserCode } from './userCode'
 import { fireChange } from './change'
@@ -65,6 +66,7 @@ export const workflowRun: TaskKind = {
     // Cancelled meanwhile: `failFunc` writes it down.
     if (signal.aborted) return 'success'
     run.endTime = 0
+    run.data.params = params
     begunRuns.add(id)
     await work(run, params, signal)
     return 'success'

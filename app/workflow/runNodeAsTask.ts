@@ -15,7 +15,7 @@ export async function runNodeAsTask<Ask>(
 ): Promise<NodeRunResult> {
   // In a continued run the task of the last attempt goes on.
   const note = (taskId: number) => updateNodeRunData(node.id, { taskId })
-  const former = runData.taskId ?? (await tryAgain(runData.failedTaskId, ask))
+  const former = runData.taskId ?? (await tryAgain(runData.failedTaskId))
   if (former) await note(former)
   const { taskId, result } = await Run({ ...ask, taskId: former, note })
 
@@ -35,14 +35,9 @@ export async function runNodeAsTask<Ask>(
   return { ...end, status: 'error', statusMsg: taskErrorMessage(msg) || translate('error.taskFailed') }
 }
 
-/**
- * The failed task goes on where it stopped, with all that the user has decided and models have made for it. When the node
- * asks for something else by now, nobody needs it any more.
- */
-async function tryAgain(id: number | undefined, { title: _, ...ask }: { title: string }) {
+/** The failed task goes on where it stopped, with all that the user has decided and models have made for it. */
+async function tryAgain(id?: number) {
   const task = id ? await TaskService.get(id) : null
-  if (!task) return
-  const isSame = JSON.stringify(task.modelConfig) === JSON.stringify(ask)
-  if (task.status === 'fail') await (isSame ? TaskService.retry(task) : TaskService.delete(task))
-  return isSame ? id : undefined
+  if (task?.status === 'fail') await TaskService.retry(task)
+  return task?.id
 }

@@ -4,6 +4,14 @@ import type { NodeProperties, WorkflowDocument } from './document'
 
 const keys = ['status', 'statusMsg', 'runInputs', 'runOutputs', 'runData'] as const
 
+export const neverRan = (): Partial<NodeProperties> => ({
+  status: 'idle',
+  statusMsg: '',
+  runInputs: {},
+  runOutputs: {},
+  runData: {},
+})
+
 /** A copy of the document that shows the run's state at the nodes that both have. */
 export function overlayRunState(document: WorkflowDocument, run: WorkflowDocument): WorkflowDocument {
   const ran = new Map((run.nodes ?? []).map(({ id, properties }) => [id, properties]))
@@ -14,7 +22,7 @@ export function overlayRunState(document: WorkflowDocument, run: WorkflowDocumen
       const { properties } = node
       const state = ran.get(node.id)
       if (!state) return node
-      // Who reads a saved workflow finds in it what each node could refer to.
+      // Who reads a saved workflow finds in it what the node at work may refer to.
       const { runRuntime } = state
       return {
         ...node,

@@ -100,7 +100,8 @@ export const WorkflowLogService = {
       ORDER BY createdAt DESC, id DESC`,
       [workflowId],
     ),
-  listByStatus: (status: WorkflowRunStatus) => runs.select('status = ? ORDER BY id DESC', [status]),
+  /** That have not ended. Those that are "idle" were accepted, but have not begun. */
+  listOpen: () => runs.select(`status IN ('idle', 'running') ORDER BY id DESC`, []),
 
   /** The tasks that runs wait for although they have succeeded. */
   async listFinishedPauses(): Promise<string[]> {
@@ -138,7 +139,7 @@ export const WorkflowLogService = {
   async delete(id: number) {
     const [run] = await runs.select('id = ?', [id])
     await runs.remove(id)
-    if (run) await removeLeftovers([run.data], await documentsOf(run.workflowId))
+    if (run) await removeLeftovers([run.data])
   },
 }
 

@@ -8,6 +8,7 @@ import type { WorkflowDocument } from './document'
 import { draw } from './fixture'
 import { defineFunctionNode } from './functionNode'
 import { functionCallRegistry } from './functions'
+import { openGraph, renameNode, toDocument } from './graph'
 import type { NodeRunResult } from './scheduler'
 import { workflowRun } from './run'
 import { schedulerRegistry } from './schedulers'
@@ -49,6 +50,7 @@ const store = useWorkflowStore()
 useTaskStore().register('Workflow', workflowRun)
 store.init()
 const asks = defineTrial('Asks', () => {}, true)
+const works = defineTrial('Works', () => {})
 const fails = defineTrial('Fails', () => Promise.reject('no luck'))
 const sleeps = defineTrial('Sleeps', signal => new Promise((_, stop) => signal.addEventListener('abort', stop)))
 
@@ -63,7 +65,9 @@ async function start(data: WorkflowDocument) {
 const stateOf = ({ nodes }: WorkflowDocument, id: string) => nodes.find(node => node.id === id)!.properties
 
 test('a run waits for the user at a task, and goes on by itself when the task has succeeded', async () => {
-  const { run, ended, workflow } = await start(draw({ ask: asks, end: { type: 'Variable' } }, 'start ask end'))
+  const { run, ended, workflow } = await start(
+    draw({ ask: asks, end: { type: 'Variable' } }, 'start ask end', { Long: 'text' }),
+  )
   await ended('pause')
   const taskId = (await run()).pauseById
   expect(await TaskService.get(taskId)).toMatchObject({ type: 2, title: 'ask-ask', modelConfig: { text: 'a' } })
@@ -74,8 +78,9 @@ test('a run waits for the user at a task, and goes on by itself when the task ha
   expect(stateOf((await workflow()).data, 'ask')).toMatchObject({
     status: 'success',
     runData: { taskId: Number(taskId) },
-    runRuntime: { variables: {} },
   })
+  // What all nodes may refer to would be stored with each of them.
+  expect(stateOf((await workflow()).data, 'ask').runRuntime).toEqual({ variables: {} })
   expect(await TaskService.list('Asks', 2)).toHaveLength(1)
 })
 
@@ -167,15 +172,15 @@ test('a run that the user starts before those of the last life are taken up is d
   const calls = waiting()
   const { id, ended } = await start(draw({ slow }, 'start slow'))
   await eventually(() => expect(calls).toHaveLength(1))
-  const { listByStatus } = WorkflowLogService
-  WorkflowLogService.listByStatus = async status => {
-    const found = await listByStatus(status)
+  const { listOpen } = WorkflowLogService
+  WorkflowLogService.listOpen = async () => {
+    const found = await listOpen()
     calls[0].answer(success)
     await ended('success')
     return found
   }
   await store.restoreForTask()
-  WorkflowLogService.listByStatus = listByStatus
+  WorkflowLogService.listOpen = listOpen
   expect(await WorkflowLogService.get(id)).toMatchObject({ status: 'success' })
 })
 
@@ -194,6 +199,30 @@ test.each(['before it begins', 'at a node', 'at a task'])('a run that is cancell
   expect((await run()).endTime).toBeGreaterThan(0)
   expect(await TaskService.listByStatus('Sleeps', ['running', 'queue', 'pause'])).toEqual([])
   await expect(store.cancel(id)).rejects.toThrow('工作流日志状态不正确，无法取消')
+})
+
+test('who continues a run gets what is different by now, and nothing else is done again', async () => {
+  const ways = 'start kept fed, start asked behind end'
+  const fed = { ...works, inputFields: [{ ...works.inputFields[0], value: 'a ${kept.Text}' }] }
+  const nodes = { kept: works, fed, asked: works, behind: works, end: { type: 'Variable' } }
+  const { workflowId, id, run, ended } = await start(draw(nodes, ways))
+  await ended('error')
+  const tasks = async () =>
+    Object.fromEntries((await run()).data.nodes.map(({ id, properties }) => [id, properties.runData?.taskId]))
+  const before = await tasks()
+
+  const graph = openGraph((await run()).data)
+  renameNode(graph, 'kept', 'other')
+  const data = toDocument(graph)
+  stateOf(data, 'asked').inputFields![0].value = 'b'
+  await store.submit(workflowId, id, data)
+  await eventually(async () => expect((await tasks()).behind).toBeGreaterThan(before.behind))
+  await ended('error')
+  const after = await tasks()
+  expect(after).toMatchObject({ kept: before.kept, fed: before.fed })
+  expect(await TaskService.get(after.asked)).toMatchObject({ modelConfig: { text: 'b' } })
+  await eventually(async () => expect(await TaskService.get(before.asked)).toBeNull())
+  expect(await TaskService.get(before.kept)).not.toBeNull()
 })
 
 test('a node whose task has failed tries it again when the user continues the run, or another if it asks for more', async () => {

@@ -8,10 +8,11 @@ import { answerHost } from '../task/runtime'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
 import { fireChange, offChange, onChange } from './change'
-import type { WorkflowDocument } from './document'
-import type { WorkflowRunParams } from './listener'
+import { resetChangedNodes } from './changed'
+import type { WorkflowDocument, WorkflowRunParams } from './document'
+import { removeTasks } from './leftover'
 import { begunRuns, failRun, runningWorkflowEngines } from './run'
-import { WorkflowLogService, type WorkflowLogRecord } from './service'
+import { WorkflowLogService, WorkflowService, type WorkflowLogRecord } from './service'
 import { takeEndlessCalls } from './userCode'
 import { validateWorkflow } from './validate'
 
@@ -20,29 +21,43 @@ const logError = (error: unknown) => void $mapi.log.error('Workflow.Error', faul
 export const useWorkflowStore = defineStore('workflow', () => {
   const isReady = ref(false)
 
-  /** With the id of a run that run goes on, with the document as it is now. */
+  /** With the id of a run that run goes on, with the document as it is now: what the user has changed runs anew. */
   async function submit(
     workflowId: number,
     runId: number,
     document: WorkflowDocument,
     options: WorkflowRunParams = {},
   ) {
-    if (runId) return goOn({ id: runId, data: await withFailedTasks(document) }, options)
+    if (runId) return goOnChanged(runId, document, options)
     const { valid, errors } = await validateWorkflow(document)
     if (!valid) throw new Fault(StringUtil.replaceParam('工作流校验失败: {msg}', { msg: errors.join(',') }))
-    return dispatch(await WorkflowLogService.insert({ workflowId, data: document }), options)
+    return dispatch(await WorkflowLogService.insert({ workflowId, data: { ...document, params: options } }), options)
   }
 
-  async function goOn({ id, data }: Pick<WorkflowLogRecord, 'id' | 'data'>, options: WorkflowRunParams = {}) {
+  async function goOnChanged(runId: number, document: WorkflowDocument, options: WorkflowRunParams) {
+    const before = await WorkflowLogService.get(runId)
+    if (!before) throw new Fault('工作流日志不存在')
+    const data = await withFailedTasks(resetChangedNodes(document, before.data))
+    const run = await goOn({ ...before, data }, options)
+    // Those of nodes that run anew.
+    removeTasks([before.data], data).catch(logError)
+    return run
+  }
+
+  async function goOn(run: WorkflowLogRecord, options = run.data.params) {
+    const { id } = run
     const engine = runningWorkflowEngines.get(id)
     if (engine?.run.endTime === 0) throw new Fault('工作流正在执行中，请等待完成')
     // How it has ended is still being written down, or could not be, which no longer matters.
     await engine?.ended.catch(() => {})
+    const params = { ...options, isContinue: true }
+    const data = { ...run.data, params }
     await WorkflowLogService.update(id, { data, status: 'idle', startTime: Date.now(), endTime: 0 })
-    return dispatch(id, { ...options, isContinue: true })
+    await WorkflowService.showRun({ ...run, data })
+    return dispatch(id, params)
   }
 
-  async function dispatch(id: number, params: WorkflowRunParams) {
+  async function dispatch(id: number, params?: WorkflowRunParams) {
     $mapi.workflow.dispatch(String(id), { isContinue: false, ...params }).catch(logError)
     return (await WorkflowLogService.get(id))!
   }
@@ -93,13 +108,14 @@ export const useWorkflowStore = defineStore('workflow', () => {
   /** Takes up the runs that the last life of the page has left, each for itself. */
   async function restoreForTask() {
     const endless = await takeEndlessCalls()
-    for (const run of await WorkflowLogService.listByStatus('running')) {
-      if (begunRuns.has(run.id)) continue
+    async function takeUp(run: WorkflowLogRecord) {
       const title = run.data.nodes?.find(({ id }) => id === endless[run.id])?.properties.title
       const text = '节点 {title} 的脚本没有返回，运行已停止'
-      const taken = title === undefined ? goOn(run) : failRun(run, StringUtil.replaceParam(text, { title }))
-      await taken.catch(logError)
+      if (title !== undefined) await failRun(run, StringUtil.replaceParam(text, { title }))
+      else if (run.status === 'idle') await dispatch(run.id, run.data.params)
+      else await goOn(run)
     }
+    for (const run of await WorkflowLogService.listOpen()) if (!begunRuns.has(run.id)) await takeUp(run).catch(logError)
     for (const taskId of await WorkflowLogService.listFinishedPauses()) await resumeAfter(taskId).catch(logError)
   }
 

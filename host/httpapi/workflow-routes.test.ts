@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { db } from '../db'
-import { endLostRuns } from '../workflow'
 import { post } from './client.fixture'
 
 const start = { type: 'Start' }
@@ -11,27 +10,19 @@ const add = (name: string, data: object | string = { nodes: [start, { type: 'LLM
     createdAt,
   ])
 
-test('a run that the window does not take says so to who waits for it', async () => {
+test('a run that the window does not take now is there for its next start', async () => {
   const data = { nodes: [start], status: 'success' }
   const { workflowLogId, workflowId } = await post('workflow/run', { data })
   const [workflow] = (await post('workflow/list')).list
   expect(workflow).toMatchObject({ id: Number(workflowId), name: expect.stringMatching(/^_test_\d+$/) })
-  const answer = await post('workflow/query', { workflowLogId })
-  expect(answer).toEqual({ status: 'error', statusMsg: 'send failed', logData: { ...data, status: 'idle' } })
+  const run = db.first('SELECT status, data FROM workflow_log WHERE id = ?', [workflowLogId])!
+  expect([run.status, JSON.parse(run.data)]).toEqual(['idle', { ...data, status: 'idle' }])
 })
 
 test('of several workflows of a name the newest runs', async () => {
   const [, newest] = [add('twin', undefined, 10), add('twin', 'damaged', 20), add('twin', undefined, 5)]
-  const { workflowLogId, workflowId } = await post('workflow/run-named', { name: 'twin' })
+  const { workflowId } = await post('workflow/run-named', { name: 'twin' })
   expect(workflowId).toBe(String(newest))
-  expect((await post('workflow/query', { workflowLogId })).logData).toEqual({ status: 'idle' })
-})
-
-test('a run that nobody has begun when the application ends does not stay open for ever', async () => {
-  const id = db.insert(`INSERT INTO workflow_log (status, data) VALUES ('idle', '{}')`)
-  endLostRuns()
-  const answer = await post('workflow/query', { workflowLogId: id })
-  expect(answer).toEqual({ status: 'error', statusMsg: '处理被中断，请重试', logData: {} })
 })
 
 test('a paused run is answered with its document, an unknown one as an error', async () => {

@@ -26,17 +26,14 @@ function submitRun(workflowId: number, name: string, document: Fields) {
       updatedAt: createdAt,
       workflowId,
       name,
-      data: { ...document, status: 'idle' },
+      // A caller may send what an earlier run has answered.
+      data: { ...document, status: 'idle', params: undefined },
       status: 'idle',
       startTime: Date.now(),
       endTime: 0,
     }),
   )
-  void tellMainWindow('httpserver:submitWorkflow', { workflowLogId }, 'submitWorkflow').then(refusal => {
-    // Nothing takes such a run up later, and its client waits.
-    const sql = `UPDATE workflow_log SET status = 'error', statusMsg = ? WHERE id = ? AND status = 'idle'`
-    if (refusal) db.update(sql, [refusal, workflowLogId])
-  })
+  void tellMainWindow('httpserver:submitWorkflow', { workflowLogId }, 'submitWorkflow')
   return { workflowLogId, workflowId: String(workflowId) }
 }
 

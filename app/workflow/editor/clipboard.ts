@@ -1,7 +1,7 @@
 /** Nodes that were copied, for this workflow or another. */
 import { ObjectUtil } from '../../lib/object'
 import type { WorkflowEdge, WorkflowNode } from '../document'
-import { newNodeId, renameReferences, uniqueNodeTitle, type Graph } from '../graph'
+import { newNodeId, renameReferences, titleChange, uniqueNodeTitle, type Graph, type Renamed } from '../graph'
 
 let copied: { nodes: WorkflowNode[]; edges: WorkflowEdge[] } = { nodes: [], edges: [] }
 
@@ -19,8 +19,7 @@ export function paste(graph: Graph) {
   const { nodes, edges } = ObjectUtil.clone(copied)
   if (!nodes.length) return false
   const ids = new Map<string, string>()
-  /** A new title may be the old one of the next node, so that references take a way over a name of their own. */
-  const titles: { old: string; between: string; title: string }[] = []
+  const renamed: Renamed[] = []
   graph.selected.clear()
   for (const { id, type, x, y, properties } of nodes) {
     const { title: old, functionCallName, width, height, inputs, outputs, inputFields, outputFields, data } = properties
@@ -30,12 +29,9 @@ export function paste(graph: Graph) {
     const drawn = { title, functionCallName, width, height, inputs, outputs, inputFields, outputFields, data }
     graph.nodes.set(copy.id, { ...copy, properties: { ...drawn, status: 'idle' } })
     graph.selected.add(copy.id)
-    titles.push({ old, between: crypto.randomUUID(), title })
+    renamed.push(titleChange(old, title))
   }
-  for (const node of nodes) {
-    for (const { old, between } of titles) renameReferences(node, old, between)
-    for (const { between, title } of titles) renameReferences(node, between, title)
-  }
+  renameReferences(nodes, renamed)
   for (const edge of edges) {
     const id = crypto.randomUUID()
     const ends = { sourceNodeId: ids.get(edge.sourceNodeId)!, targetNodeId: ids.get(edge.targetNodeId)! }
