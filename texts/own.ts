@@ -125,5 +125,6 @@ export const ownTexts = {
   'voice.recordStop': ['Stop Recording', '停止录制'],
   'window.maximize': ['Maximize', '最大化'],
   'window.minimize': ['Minimize', '最小化'],
+  'window.restore': ['Restore', '还原'],
   'workflow.videoMergeImageSettings': ['Intro/Outro Settings', '片头/片尾设置'],
 } satisfies TextRows

@@ -33,9 +33,11 @@ export function listenToRoom(fireEvent: (type: string, data: object) => Promise<
   return latest
 }
 
-export async function openRoom(url: string) {
+export async function openRoom(address: string) {
+  // People copy addresses without their beginning.
+  const url = address.includes('://') ? address : `https://${address}`
   // The browser opens nothing else there.
-  if (!webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
+  if (!address || !webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
   await $mapi.app.windowOpen('monitor', {
     title: translate('live.listeningTitle'),
     width: 1300,
