@@ -4,6 +4,7 @@ import { translate } from '../lang'
 import { Dialog } from './dialog'
 import { taskErrorMessage } from './error'
 import { FileUtil, isWebAddress } from './file'
+import { TimeUtil } from './time'
 import { isRecord } from '../../contract/data'
 
 interface SelectOption {
@@ -72,7 +73,7 @@ export async function saveFileAs(source: string, name: string) {
 }
 
 /** Saves a text as a file where the user says. */
-export async function saveTextAs(text: string, name: string) {
+export async function downloadFile(text: string, name = `download_${TimeUtil.datetimeString()}.txt`) {
   try {
     const target = await $mapi.file.openSave({ defaultPath: safeFileName(name) })
     if (!target) return
