@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitSubtitleLines, splitTextBySentence } from './text'
+import { splitSubtitleLines, splitTextBySentence, wholeText } from './text'
 
 const sentence = 'It was late, and the harbour had gone to sleep. '
 
@@ -36,4 +36,13 @@ test('a record is shown line by line, each for as long as it is spoken', () => {
     [1000, 3000, '10,000'],
     [3000, 5000, '2024'],
   ])
+})
+
+test.each([
+  [['hello world', 'how', '', 'are', 'you'], 'hello world how are you'],
+  [['ab', 'cd'], 'abcd'],
+  [['Yes.', '“No!”'], 'Yes. “No!”'],
+  [['你好 世界', 'Hello', '再见。', 'Bye', ', now'], '你好 世界Hello再见。Bye, now'],
+])('%j is read as "%s"', (parts, text) => {
+  expect(wholeText(parts)).toBe(text)
 })

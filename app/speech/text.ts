@@ -39,6 +39,23 @@ const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 
 /** How much room a text takes: a Chinese character is as wide as two Latin ones. */
 const width = (text: string) => Math.ceil(count(text, /[\u4E00-\u9FFF]/g) + count(text, /[a-z\d]/gi) / 2)
 
+/** Chinese and Japanese, which are written without blanks. */
+const dense = String.raw`\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\u3000-\u303F\uFF00-\uFFEF`
+const westernEnd = new RegExp(`[^\\s${dense}]$`, 'u')
+const westernBegin = new RegExp(`^["'“‘(¿¡]*(?![${dense}])[\\p{L}\\p{N}]`, 'u')
+
+/**
+ * What was recognised, as one text. Western sentences need a blank between them. Where all of it is single words without
+ * an end they may be parts of one.
+ */
+export function wholeText(parts: string[]) {
+  const texts = parts.filter(Boolean)
+  const areWords = texts.some(text => /\S\s+\S/.test(text))
+  const needsBlank = (before: string, after: string) =>
+    (areWords || /[.,!?;:]$/.test(before)) && westernEnd.test(before) && westernBegin.test(after)
+  return texts.map((text, index) => (index && needsBlank(texts[index - 1], text) ? ` ${text}` : text)).join('')
+}
+
 /** What was recognised, as a subtitle file. */
 export const srtOf = (records: Cue[]) => `${buildSrt(records).trimEnd()}\n`
 
