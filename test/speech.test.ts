@@ -29,7 +29,8 @@ function record() {
   const late = [1000, 6000, 11000].map((start, index) => `[${index}]adelay=${start}[a${index}]`)
   const mix = [...late, '[a0][a1][a2]amix=inputs=3:normalize=0'].join(';')
   execFileSync('ffmpeg', ['-v', 'error', ...sentences.flat(), '-filter_complex', mix, talk])
-  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=25:d=16', '-pix_fmt', 'yuv420p']
+  // The browser has no decoder for it.
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=25:d=16', '-pix_fmt', 'yuv420p', '-c:v', 'mpeg4']
   execFileSync('ffmpeg', ['-v', 'error', '-i', talk, ...picture, film])
 }
 
@@ -60,9 +61,13 @@ test('a recording becomes subtitles, which are corrected before they are saved',
   await card(id).getByRole('button', { name: 'Edit Result' }).click()
   await page.getByPlaceholder('Find').fill('This is sentence')
   await page.getByPlaceholder('Replace').fill('Number')
+  // Other tasks may take the card off the page meanwhile.
+  await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
+  await card(id).waitFor({ state: 'detached' })
   await button('Replace').click()
   await page.getByRole('button', { name: 'Merge to Previous' }).last().click()
   await button('Save').click()
+  await page.evaluate(() => __test.navigateTo('/tool?tab=SoundAsr'))
   await card(id).getByText('Number 1.').waitFor()
 
   const srt = join(folder, 'saved.srt')
@@ -108,6 +113,7 @@ test('a film is cut by ticking its sentences', async () => {
   const id = await submitTask(page, 'VideoQuickCut', { video: film, soundAsr: { serverKey: 'studio|1.0.0' } })
   await paused(id)
   await card(id).getByRole('button', { name: 'Manual Edit Segment' }).click()
+  await page.waitForFunction(() => document.querySelector('video')?.videoWidth === 320)
   await page.getByRole('checkbox', { name: 'This is sentence 2.' }).uncheck()
   await button('Save Changes').click()
   await until('the cut', async () => (await readTask(page, id)).status !== 'pause')

@@ -9,14 +9,6 @@ import {
   type VideoTrackItem,
 } from './project'
 
-const longestSide = 720
-
-/** The preview needs no more pixels than this. */
-export function fittedCanvas({ width, height }: Size): Size {
-  const scale = Math.max(width, height) / longestSide
-  return scale > 1 ? { width: Math.floor(width / scale), height: Math.floor(height / scale) } : { width, height }
-}
-
 /** Where an item is drawn on the canvas. */
 export function drawnRectangle(item: Geometry, canvas: Size): Rectangle {
   const width = (item.width * item.scaleX) / 100

@@ -1,7 +1,7 @@
 /** The preview: its size, its play head, and whether it plays. */
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { fittedCanvas } from './geometry'
+import { fittedCanvas } from '../lib/rectangle'
 import type { VideoEditorProject } from './project'
 
 const initialSetting = (): VideoEditorProject['setting'] => ({ width: 1920, height: 1080, fps: 25 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { covering, fittedCanvas, fitToCanvas, withRectangles } from './geometry'
+import { fittedCanvas } from '../lib/rectangle'
+import { covering, fitToCanvas, withRectangles } from './geometry'
 import type { ImageTrackItem, TrackLineData } from './project'
 import { frameOf, readSelections, rectSelector, timeRangeSelector, type TimeRangeSelection } from './selection'
 import { editorFrameRate } from './time'

@@ -1,8 +1,8 @@
 /** A small copy of a video that the browser cannot decode, for looking at it only. It is made once a file. */
-import { evenPicture, playableColors, videoFilter } from '../../task/ffmpeg/arguments'
-import { probeMedia, videoFacts } from '../../task/ffmpeg/probe'
-import { makeFile, type Watch } from '../../task/ffmpeg/run'
-import { fittedCanvas } from '../geometry'
+import { fittedCanvas } from '../../lib/rectangle'
+import { evenPicture, playableColors, videoFilter } from './arguments'
+import { probeMedia, videoFacts } from './probe'
+import { makeFile, type Watch } from './run'
 
 export async function playableCopy(path: string, watch?: Watch) {
   const { size, lastModified } = await $mapi.file.stat(path)

@@ -4,12 +4,12 @@ import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { FileUtil, mediaAddress } from '../../lib/file'
 import { toMp3 } from '../../task/ffmpeg/convert'
+import { playableCopy } from '../../task/ffmpeg/playableCopy'
 import { videoInfo } from '../../task/ffmpeg/probe'
 import type { Watch } from '../../task/ffmpeg/run'
 import { editorFrameRate } from '../time'
 import { createClips, type Clip } from './clips'
 import { createFrameReader, type Frame } from './frameReader'
-import { playableCopy } from './playableCopy'
 import { createThumbnails } from './thumbnails'
 
 export interface VideoClip extends Clip {
