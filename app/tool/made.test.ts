@@ -42,6 +42,15 @@ test('videos follow one another as a whole, or fade into each other; each keeps 
     await make('VideoMerge', { videos: ['falls silent.mp4', 'beats.mp4'], transitionEffect: 'none' }),
   )
   expect(heard).toEqual(seen.filter((_, beat) => beat < 5 || beat > 9).map(time => expect.closeTo(time, -2)))
+
+  const faded = beatsOf(await make('VideoMerge', { videos: Array(4).fill('beats.mp4'), ...fade }))
+  expect(faded.heard.slice(-9)).toEqual(faded.seen.slice(-9).map(time => expect.closeTo(time, -2)))
+})
+
+test('a video of another shape than the first one lies on black when they are merged', async () => {
+  const videos = ['old camera.mp4', 'green.mp4']
+  const merged = await make('VideoMerge', { videos, transitionEffect: 'none' })
+  expect(look(merged, 3).box('#0f0')).toEqual([54, 0, 373, 179])
 })
 
 test('all videos that are merged have the same colours, whatever they were recorded in', async () => {
