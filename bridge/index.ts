@@ -132,6 +132,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       delete: (sql: string, params: SqlValue[] = []) => ask('db:delete', sql, params),
       isFileReferenced: (path: string, exceptTable: string, exceptId: number) =>
         ask('db:isFileReferenced', path, exceptTable, exceptId),
+      removeUnnamedFiles: (paths: string[]) => ask('db:removeUnnamedFiles', paths),
     },
 
     file: {

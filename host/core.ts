@@ -11,7 +11,7 @@ import './web-view'
 import './workflow'
 
 export { httpApi } from './httpapi/listener'
-export { db } from './db'
+export { db, hubFiles } from './db'
 export { UserService } from './user'
 export { end, forceQuit, giveUp, isEnding, quit } from './quit'
 export { comeForward, createMainWindow, showMainWindow } from './windows'

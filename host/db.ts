@@ -4,6 +4,7 @@ import { Fault, faultText } from '../contract/fault'
 import type { DbRequests, SqlValue } from '../contract/request'
 import { answer } from './channels'
 import { locateFile } from './document'
+import { createHubFiles } from './hub-files'
 import { log } from './log'
 import { migrations } from './migrations'
 import { storageHolds } from './storage'
@@ -11,6 +12,8 @@ import { storageHolds } from './storage'
 type Row = Record<string, any>
 
 let connection: Database.Database | null = null
+
+export const hubFiles = createHubFiles(path => isFileReferenced(path, '', 0))
 
 function opened() {
   if (!connection) throw new Fault('DBNotInitialized')
@@ -29,6 +32,7 @@ export const db = {
     try {
       connection = new Database(locateFile('database.db'))
       migrate(connection)
+      hubFiles.follow(connection)
       // Every list, count and restart of tasks asks for one kind.
       db.execute('CREATE INDEX IF NOT EXISTS data_task_biz ON data_task (biz, type)')
       // A live may leave ten thousands of events beside the voices.
@@ -101,6 +105,11 @@ answer<DbRequests>({
   'db:first': (_from, sql, params) => db.first(sql, params),
   'db:select': (_from, sql, params) => db.select(sql, params),
   'db:update': (_from, sql, params) => db.update(sql, params),
-  'db:delete': (_from, sql, params) => db.delete(sql, params),
+  'db:delete': async (_from, sql, params) => {
+    const changes = db.delete(sql, params)
+    await hubFiles.settled()
+    return changes
+  },
   'db:isFileReferenced': (_from, path, table, id) => db.isFileReferenced(path, table, id),
+  'db:removeUnnamedFiles': (_from, paths) => hubFiles.removeUnnamed(paths),
 })

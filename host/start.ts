@@ -86,6 +86,8 @@ async function startAll(launch: Launch) {
 
   if (unreadable)
     return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
+  const { hubFiles } = await core()
+  hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   // The window takes up what the API accepts.
   const opened = createMainWindow().catch(error => log.error('MainWindow.error', error))

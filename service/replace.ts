@@ -16,6 +16,8 @@ export async function replaceFile(path: string, fill: Fill) {
   })
 }
 
+export const isDraft = (name: string) => /^\.[\da-zA-Z]{16}\.part$/.test(name)
+
 /** Lets `fill` make a draft beside the target, which takes the target's place once it is whole. */
 export async function throughDraft(
   target: string,

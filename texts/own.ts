@@ -72,6 +72,7 @@ export const ownTexts = {
   'quit.click': ['Click here to quit', '点击此处退出'],
   'quit.serversRun': ['{count} local model services are running. Stop them before you close the application', '有 {count} 个本地模型服务正在运行，请停止后再关闭应用'],
   'setting.languageRestart': ['Some menus and messages follow after a restart', '部分菜单和消息在重启软件后生效'],
+  'setting.ownFolder': ['Your own files are in the chosen folder, so Velmora keeps its files in a new one within it.', '所选文件夹中已有您的文件，Velmora 将在其中新建专用文件夹保存文件。'],
   'setup.accessibility.desc': ['Allow Velmora to use the accessibility features of this computer', '允许 Velmora 使用本机的辅助功能'],
   'setup.accessibility.step': ['Open System Settings > Privacy & Security > Accessibility and turn on Velmora', '打开系统设置 > 隐私与安全性 > 辅助功能，开启 Velmora'],
   'setup.accessibility.title': ['Accessibility', '辅助功能'],

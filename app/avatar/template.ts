@@ -1,7 +1,6 @@
 /** Videos of people whom a model makes speak. Each is a clip in the hub that is no larger than models need. */
 import { ref } from 'vue'
 import type { TextKey } from '../lang'
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
 import { openTable } from '../lib/table'
 import { trimScaleVideo } from '../task/ffmpeg/convert'
 import { videoInfo, type VideoProbe } from '../task/ffmpeg/probe'
@@ -10,7 +9,7 @@ import type { Watch } from '../task/ffmpeg/run'
 export interface VideoTemplateRecord {
   id: number
   name: string
-  /** Path in the hub. The file belongs to the template. */
+  /** Path in the hub. */
   video: string
   /** Of the clip; nothing is known of old ones. */
   info: Partial<VideoProbe>
@@ -54,11 +53,7 @@ export function createVideoTemplateService(tableName: string, shown: Shown) {
     count: () => table.count('1', []),
     update: (id: number, fields: Partial<VideoTemplateRecord>) => changing(table.update(id, { ...fields })),
 
-    /** The row first: a template without its clip would be worse than a clip without its template. */
-    async delete({ id, video }: Pick<VideoTemplateRecord, 'id' | 'video'>) {
-      await changing(table.remove(id))
-      await removeUnusedFiles(await onlyHubFiles([video]), tableName)
-    },
+    delete: ({ id }: Pick<VideoTemplateRecord, 'id'>) => changing(table.remove(id)),
 
     /** Makes a template of any video, and answers its id. The video itself stays as it is. */
     async add(name: string, path: string, watch?: Watch) {

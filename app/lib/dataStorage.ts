@@ -1,5 +1,4 @@
 /** Small records of many kinds in `data_storage`: voices, live knowledge, talks and the like. */
-import { onlyHubFiles, removeUnusedFiles } from './hub'
 import { createdBetween, openTable } from './table'
 
 export interface DataStorageRecord {
@@ -10,12 +9,8 @@ export interface DataStorageRecord {
   biz: string
   title: string | null
   sort: number | null
-  /** The file that its `url` names belongs to the record, unless others have written it. */
   content: Record<string, any>
 }
-
-/** What strangers say is kept in these: whatever it names, nothing is deleted for it. */
-const foreign = ['LiveEvent', 'LiveTalk']
 
 type Fields = Partial<DataStorageRecord>
 
@@ -54,13 +49,9 @@ export const DataStorageService = {
   addOrUpdate: (biz: string, id: number | null | undefined, record: Fields) =>
     id ? DataStorageService.update(id, record) : DataStorageService.add(biz, record),
 
-  /** The record first: one without its file would be worse than a file without its record. */
-  async delete(record: Pick<DataStorageRecord, 'id' | 'biz' | 'content'>) {
-    await table.remove(record.id)
-    if (!foreign.includes(record.biz)) await removeUnusedFiles(await onlyHubFiles([record.content?.url]), table.name)
-  },
+  /** Its files go with it. */
+  delete: ({ id }: Pick<DataStorageRecord, 'id'>) => table.remove(id),
 
-  /** Files that the records name stay. */
   clear: async (biz: string) => void (await $mapi.db.delete(`DELETE FROM ${table.name} WHERE biz = ?`, [biz])),
 
   /** Times in seconds; 0 leaves that end open. */

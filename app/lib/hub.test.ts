@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { serve } from '../../test/serve'
 import { DataStorageService } from './dataStorage'
-import { hubSaveOneFile, hubSaveResultFiles } from './hub'
+import { hubFolderIn, hubSaveOneFile, hubSaveResultFiles } from './hub'
 
 const sound = join(dataRoot, 'sound.wav')
 const inHub = expect.stringMatching(`^${dataRoot}/hub/.*\\.wav$`)
@@ -33,6 +33,18 @@ test('a result on the web is fetched; without it its address stays', async () =>
   const saved = await hubSaveOneFile(`${address}/a.wav?b=c.exe`)
   expect([saved, readFileSync(saved, 'utf8')]).toEqual([inHub, 'web'])
   expect(await hubSaveOneFile(`${address}/none.wav`)).toBe(`${address}/none.wav`)
+})
+
+test.each<[string, holds: string[], within: string]>([
+  ['is empty', [], ''],
+  ['holds files of the user', ['holiday.mp4'], '/Velmora'],
+  ['holds such a folder already', ['Velmora/file/a.mp4', 'holiday.mp4'], '/Velmora'],
+  ['was the hub before', ['file/20250101/a.mp4'], ''],
+])('a chosen folder that %s does not mix the files of the user with ours', async (name, holds, within) => {
+  const chosen = join(dataRoot, name)
+  await $mapi.file.mkdir(chosen)
+  for (const file of holds) await $mapi.file.write(join(chosen, file), '')
+  expect(await hubFolderIn(chosen)).toBe(chosen + within)
 })
 
 test('a file that cannot be kept is no success', async () => {

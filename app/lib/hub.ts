@@ -4,6 +4,16 @@ import type { ParamDefinition } from '../../contract/record'
 import { isWebAddress } from './file'
 import { isRecord } from '../../contract/data'
 
+/**
+ * The folder that the hub uses when the user has chosen this one: one of its own within, so that his files and ours stay
+ * apart, unless nothing else is in there.
+ */
+export async function hubFolderIn(chosen: string) {
+  const isOurs = chosen === (await $mapi.file.hubRootDefault())
+  const holdsOthers = (await $mapi.file.list(chosen)).some(({ name, isDirectory }) => !isDirectory || name !== 'file')
+  return isOurs || !holdsOthers ? chosen : `${chosen.replace(/[/\\]$/, '')}/Velmora`
+}
+
 /** For a file that is still to be found when the user comes back to the task; the temp folder keeps it for a day only. */
 export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })
 
@@ -97,10 +107,6 @@ export async function onlyHubFiles(values: unknown[]): Promise<string[]> {
   return texts.filter((_, index) => inHub[index])
 }
 
-/** Removes files, never folders, that no row of any table names but the one that is left out. */
-export async function removeUnusedFiles(paths: string[], exceptTable: string, exceptId = 0) {
-  for (const path of new Set(paths.map(path => path.replaceAll('\\', '/')))) {
-    if (await $mapi.db.isFileReferenced(path, exceptTable, exceptId)) continue
-    if (await isFile(path)) await $mapi.file.deletes(path)
-  }
-}
+/** For files that a record no longer names, or never did. Those that others name stay, as does all that is not ours. */
+export const removeUnusedFiles = (paths: unknown[]) =>
+  $mapi.db.removeUnnamedFiles(paths.filter(path => typeof path === 'string'))

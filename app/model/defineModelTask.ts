@@ -1,6 +1,5 @@
 /** Tasks that are one call of a model server. The server's whole answer stays in the row as `jobResult`. */
 import { Fault } from '../../contract/fault'
-import { onlyHubFiles } from '../lib/hub'
 import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
 import type { TaskKind } from '../task/runtime'
@@ -8,7 +7,7 @@ import { hasAnswer, TaskService } from '../task/service'
 import { answerData } from './call'
 import { neededServer } from './server'
 
-interface ModelTask extends Pick<TaskKind, 'cleaner' | 'outside'> {
+interface ModelTask extends Pick<TaskKind, 'outside'> {
   biz: string
   /** The function and its inputs; the id begins with the kind's name if no other is given. */
   input(task: TaskRecord): Promise<{ functionName: string; idName?: string; param: object; [more: string]: any }>
@@ -51,13 +50,3 @@ export function defineModelTask({ input, failure, result, ...kind }: ModelTask):
 }
 
 export const keepUrl = async (data: any) => ({ url: await $mapi.file.hubSave(data?.url) })
-
-/** A server may answer its files in lists, or at any depth. */
-export const filesWithin: TaskKind['cleaner'] = async ({ result }) => {
-  const values: unknown[] = []
-  JSON.stringify(result, (_, value) => {
-    values.push(value)
-    return value
-  })
-  return { files: await onlyHubFiles(values) }
-}

@@ -1,7 +1,7 @@
 import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
-import { runnerOf } from '../../test/runner'
-import { readFileSync, writeFileSync } from 'node:fs'
+import '../../test/runner'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { translate } from '../lang'
@@ -56,12 +56,14 @@ test.each<[string, Partial<NewTask>, result: object]>([
   expect(await run({ biz, ...task })).toMatchObject({ status: 'success', result })
 })
 
-test('a general task names all files of its result, wherever the server has put them', async () => {
-  const { cleaner } = runnerOf('GeneralModel')
+test('all files of a general task go with it, wherever the server has put them', async () => {
   await setAnswers({ look: { files: [sound], more: { cover: sound }, End: true } })
   const task = await run({ biz: 'GeneralModel', modelConfig: { funcName: 'look' } })
   await setAnswers(answers)
-  expect((await cleaner!(task)).files).toEqual([task.result.files[0], task.result.more.cover])
+  const files = [task.result.files[0], task.result.more.cover]
+  expect(files.map(existsSync)).toEqual([true, true])
+  await TaskService.delete(task)
+  expect(files.map(existsSync)).toEqual([false, false])
 })
 
 const avatar = { soundType: 'soundCustom', soundCustomFile: sound, videoTemplateUrl: sound }

@@ -4,12 +4,12 @@
  */
 import { Fault } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
+import { removeUnusedFiles } from '../lib/hub'
 import { useTaskStore } from './store'
 import { fireChange } from './change'
 import type { Watch } from './ffmpeg/run'
 import type { TaskId, TaskRun } from './queue'
-import { taskTable, TaskType, type TaskRecord, type TaskStatus } from './row'
+import { TaskType, type TaskRecord, type TaskStatus } from './row'
 import type { TaskKind } from './runtime'
 import { TaskService } from './service'
 import { waitTaskResult } from './wait'
@@ -125,7 +125,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       }
       await save({ ...left, status: 'success' }, next)
       // It was cancelled at the last moment: no row names what it has made.
-      if (run.over) await removeUnusedFiles(await onlyHubFiles(filesOf({ [name]: left })), taskTable.name)
+      if (run.over) await removeUnusedFiles(filesOf({ [name]: left }))
     }
     return 'success'
   }
@@ -146,7 +146,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     }))
     await $mapi.file.clean(filesOf(jobResult).filter(isTemp))
     // The user may have answered once more.
-    await removeUnusedFiles(await onlyHubFiles(Object.values(old)), taskTable.name)
+    await removeUnusedFiles(Object.values(old))
   }
 
   /** The same with the files of the result where the steps name their own, which are gone by then. */
@@ -225,7 +225,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       await TaskService.change(id, answer, { mergeResult: false })
       useTaskStore().forgetCancel(biz, id)
       await useTaskStore().dispatch(biz, id)
-      await removeUnusedFiles(await onlyHubFiles(outdated), taskTable.name)
+      await removeUnusedFiles(outdated)
     },
 
     async Run({ taskId, title, note, ...ask }) {

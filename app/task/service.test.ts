@@ -69,13 +69,13 @@ test('a kind is listed and counted, newest first, without what the system runs a
 
 test('a deleted task takes its own files along, and nothing else', async () => {
   const file = (name: string) => {
-    const path = join(dataRoot, name)
+    const path = join(dataRoot, name.replace('hub/', `hub/file/20250101/1200_03_${'0'.repeat(30)}`))
     mkdirSync(join(path, '..'), { recursive: true })
     writeFileSync(path, '')
     return path
   }
-  const [own, shared, outside] = ['hub/own.mp4', 'hub/shared.mp4', 'outside.mp4'].map(file)
-  const [made, kept, avatar] = ['temp/made.wav', 'hub/folder/kept.mp4', 'hub/avatar.mp4'].map(file)
+  const [own, shared, outside] = ['hub/ow.mp4', 'hub/sh.mp4', 'outside.mp4'].map(file)
+  const [made, kept, avatar] = ['temp/made.wav', 'hub/fo.mp4/kept.mp4', 'hub/av.mp4'].map(file)
   const climbing = `${join(dataRoot, 'hub')}/../outside.mp4`
   const result = { url: own, other: shared, outside, climbing, folder: join(kept, '..') }
   const task = await stored({ result, modelConfig: { videoTemplateUrl: avatar } })

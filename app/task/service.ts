@@ -1,12 +1,12 @@
 /** Tasks as pages handle them: submit, list, change, delete. */
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
+import { removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
 import { useTaskStore } from './store'
 import { changeRow, taskTable, TaskType, updateRow, type TaskRecord, type TaskStatus, type TaskUpdates } from './row'
 
 export type NewTask = TaskUpdates & { biz: string }
 
-/** The files that a task of this kind made beside its result. */
+/** The files that a task of this kind has made, also outside the hub. */
 export type TaskCleaner = (record: TaskRecord) => Promise<{ files: string[] }>
 
 /** What the tasks of a list have in common. */
@@ -128,16 +128,10 @@ export const TaskService = {
       if (!coming.has(id)) await useTaskStore().resume(biz, id, startTime ?? 0)
   },
 
-  /**
-   * Deletes the row, and its files as far as nothing else names them. An avatar or a voice that the user has deleted
-   * leaves its clip or recording to the last task that was made with it.
-   */
+  /** What the task was made with and has made goes with its row, as far as nothing else names it. */
   async delete(record: TaskRecord) {
-    const { videoTemplateUrl, promptUrl, soundGenerate } = record.modelConfig
-    const borrowed = [videoTemplateUrl, promptUrl, soundGenerate?.promptUrl]
-    const results = await onlyHubFiles([...Object.values(record.result), ...borrowed])
     const made = await cleaners.get(record.biz)?.(record)
     await taskTable.remove(record.id)
-    await removeUnusedFiles([...results, ...(made?.files ?? [])], taskTable.name)
+    await removeUnusedFiles(made?.files ?? [])
   },
 }

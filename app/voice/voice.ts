@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionResult } from '../../contract/record'
 import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
+import { removeUnusedFiles } from '../lib/hub'
 import { ObjectUtil } from '../lib/object'
 import { createTurns } from '../lib/turn'
 import { sleep, waitUntil } from '../lib/wait'
@@ -92,8 +92,7 @@ export function createVoiceService(biz: string, route: string) {
       const stored = await get(spoken.id)
       const fits = stored && spokenWith(stored.content) === spokenWith(spoken.content)
       if (fits) await DataStorageService.update(spoken.id, { content: { ...stored.content, previewUrl } })
-      const unused = fits ? await onlyHubFiles([stored.content.previewUrl]) : [previewUrl]
-      await removeUnusedFiles(unused, DataStorageService.tableName())
+      await removeUnusedFiles([fits ? stored.content.previewUrl : previewUrl])
       return fits || stored?.content.previewUrl ? null : stored
     })
 
@@ -111,15 +110,7 @@ export function createVoiceService(biz: string, route: string) {
     add: (voice: NewVoice) => DataStorageService.add(biz, voice),
     update: (id: number, changes: Partial<NewVoice>) => inTurn(id, () => DataStorageService.update(id, changes)),
 
-    /** Its recordings go with it, unless something else names them. */
-    async delete(voice: VoiceRecord) {
-      await DataStorageService.delete(voice)
-      const { promptUrl, previewUrl } = voice.content
-      const own = await onlyHubFiles([promptUrl, previewUrl])
-      await removeUnusedFiles(own, DataStorageService.tableName()).catch(error =>
-        $mapi.log.error('Voice.Delete.Error', faultText(error)),
-      )
-    },
+    delete: (voice: VoiceRecord) => DataStorageService.delete(voice),
 
     buildModelConfig,
     synthesize,

@@ -1,9 +1,7 @@
-/** What runs have made goes with their records: the tasks of their nodes, which stand in no other list, and their files. */
-import { onlyHubFiles, removeUnusedFiles } from '../lib/hub'
+/** The tasks of their nodes, which stand in no other list, go with the records of runs. */
 import { TaskType } from '../task/row'
 import { TaskService } from '../task/service'
 import type { WorkflowDocument } from './document'
-import { collectStrings } from './value'
 
 const tasksOf = (documents: WorkflowDocument[]) => {
   const runData = documents.flatMap(({ nodes = [] }) => nodes.map(({ properties }) => properties?.runData ?? {}))
@@ -23,12 +21,4 @@ export async function removeTasks(documents: WorkflowDocument[], kept?: Workflow
 async function isNamed(taskId: number) {
   const select = (table: string) => `SELECT 1 FROM ${table} WHERE data GLOB '*askId":${taskId}[,}]*'`
   return !!(await $mapi.db.first(`${select('workflow')} UNION ALL ${select('workflow_log')} LIMIT 1`))
-}
-
-/** Leaves what anything else names. */
-export async function removeLeftovers(documents: WorkflowDocument[]) {
-  await removeTasks(documents)
-  const isPath = (text: string) => text.length > 4 && /[/\\].*\.[a-z\d]{2,5}$/is.test(text)
-  const files = await onlyHubFiles([...new Set(collectStrings(documents).filter(isPath))])
-  await removeUnusedFiles(files, 'workflow_log')
 }

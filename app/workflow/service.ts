@@ -4,7 +4,7 @@ import { StringUtil } from '../lib/text'
 import { TimeUtil } from '../lib/time'
 import { createTurns } from '../lib/turn'
 import { completeDocument, type WorkflowDocument, type WorkflowRunStatus } from './document'
-import { removeLeftovers } from './leftover'
+import { removeTasks } from './leftover'
 import { overlayRunState } from './runState'
 
 export interface WorkflowRecord {
@@ -70,7 +70,7 @@ export const WorkflowService = {
     const documents = await documentsOf(id)
     await $mapi.db.delete(`DELETE FROM ${runs.name} WHERE workflowId = ?`, [id])
     await workflows.remove(id)
-    await removeLeftovers(documents)
+    await removeTasks(documents)
   },
   count: () => workflows.count('1', []),
 
@@ -139,7 +139,7 @@ export const WorkflowLogService = {
   async delete(id: number) {
     const [run] = await runs.select('id = ?', [id])
     await runs.remove(id)
-    if (run) await removeLeftovers([run.data])
+    if (run) await removeTasks([run.data])
   },
 }
 

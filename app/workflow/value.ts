@@ -1,4 +1,4 @@
-/** Plain values: merged, read by a path, and walked through for their texts. */
+/** Plain values: merged, read by a path, and changed text by text. */
 import { isRecord } from '../../contract/data'
 import { mergeDeep } from '../lib/object'
 
@@ -35,10 +35,4 @@ export function mapTexts(value: any, change: (text: string) => any): any {
   if (Array.isArray(value)) return value.map(item => mapTexts(item, change))
   if (!isRecord(value)) return value
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, mapTexts(item, change)]))
-}
-
-export function collectStrings(value: unknown): string[] {
-  const texts: string[] = []
-  mapTexts(value, text => texts.push(text))
-  return texts
 }

@@ -84,7 +84,7 @@ workflowRoutes.post(
   }),
 )
 
-/** What the runs have made stays. */
+/** The tasks of the runs stay, and what they have made. */
 workflowRoutes.post(
   '/cleanup-test',
   dataRoute(() => {

@@ -5,6 +5,7 @@ import { Fault } from '../../contract/fault'
 import { StrUtil, timeParts } from '../text'
 import { exists, write } from './content'
 import { copy, deletes, linkOrCopy, makeFolder, move } from './folder'
+import { appendText } from './line'
 import { ext as extOf, shorten } from './name'
 import type { Content, FileWorld, HubDeleteOption, HubNameOption, HubSaveOption } from './world'
 
@@ -34,9 +35,14 @@ export function createHub(
     const root = await hubRoot()
     const name = await freeName(root, ext, option)
     const path = join(root, name)
+    await note(path)
     await fill(path)
     return option.returnFullPath === false ? name : slashes(path)
   }
+
+  /** Until a record names it, nobody would ever find what a crash leaves of the file. */
+  const note = async (path: string) =>
+    appendText(notesOfHub(await dataRoot()), looseLine(path)).catch(error => log.error(`HubNote.Error: ${path}`, error))
 
   return {
     hubRootDefault,
@@ -61,6 +67,7 @@ export function createHub(
       const root = await hubRoot()
       const name = await freeName(root, ext, option)
       const path = join(root, name)
+      await note(path)
       if (option.autoCreateDir !== false) await makeFolder(dirname(path))
       return option.returnFullPath === false ? name : path
     },
@@ -89,6 +96,15 @@ export function createHub(
 
 const defaultPattern = '{year}{month}{day}/{hour}{minute}_{second}_{random}'
 
+/** Where a text names a file as the hub does by itself, from behind its root on. */
+export const madeByHub = /\/[^/".]+\/\d{8}\/\d{4}_\d\d_[\da-zA-Z]{32}(?:-[\da-zA-Z]{3})?\.\w*/g
+
+/** Tells, line by line, which files have come or ceased to be named by a record, so that what a crash leaves is found. */
+export const notesOfHub = (dataRoot: string) => join(dataRoot, 'hub-notes')
+
+export const looseLine = (path: string) => `-${slashes(path)}\n`
+export const namedLine = (path: string) => `+${slashes(path)}\n`
+
 /** Room for the mark that keeps names apart. */
 const markLength = 4
 
@@ -116,7 +132,7 @@ const plain = (value: unknown) =>
     .slice(0, 100)
 
 /** The form in which paths are stored: "/" on every system. */
-const slashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
+export const slashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
 
 function isBelow(path: string, folder: string) {
   const [inner, outer] = [path, folder].map(text => {

@@ -1,0 +1,65 @@
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { ownFolders } from '../test/folders'
+import { ask } from './channels'
+import { config } from './config'
+import { db, hubFiles } from './db'
+import { file } from './services'
+
+let home = ''
+const insert = (...row: string[]) =>
+  ask('db:insert', 'INSERT INTO data_task (result, modelConfig) VALUES (?, ?)', row.concat('{}').slice(0, 2))
+const remove = (id: number) => ask('db:delete', 'DELETE FROM data_task WHERE id = ?', [id])
+const save = () => file.hubSaveContent('made', { ext: 'mp4' })
+
+beforeEach(() => {
+  home = ownFolders().userData
+  db.init()
+  onTestFinished(() => config.set('hubRoot', ''))
+})
+
+test('in a folder that the user has filled only files of the hub are deleted, also when it has another one by now', async () => {
+  const videos = join(home, 'Videos')
+  const lookalike = join(videos, 'file/20250101/1200_03_wedding.mp4')
+  const own = [join(videos, 'wedding.mp4'), lookalike]
+  mkdirSync(dirname(lookalike), { recursive: true })
+  for (const film of own) writeFileSync(film, 'irreplaceable')
+  config.set('hubRoot', videos)
+  const made = await save()
+  const task = await insert(JSON.stringify({ url: made }), JSON.stringify({ own, folder: dirname(made) }))
+  config.set('hubRoot', '')
+  await remove(task)
+  await hubFiles.removeUnnamed(own)
+  expect([...own, made].map(existsSync)).toEqual([true, true, false])
+})
+
+test.each([
+  ['the one that made it', [0, 1]],
+  ['the one that was given it', [1, 0]],
+])('a file goes with its last task, although %s went first', async (_, order) => {
+  const film = await save()
+  const tasks = [await insert(JSON.stringify({ url: film })), await insert('{}', JSON.stringify({ video: film }))]
+  await remove(tasks[order[0]])
+  expect(existsSync(film)).toBe(true)
+  await remove(tasks[order[1]])
+  expect(existsSync(film)).toBe(false)
+})
+
+test('what a crash has left in the hub is gone after the next start, and nothing else', async () => {
+  const [kept, moved, unnamed, replaced, lost] = [await save(), await save(), await save(), await save(), await save()]
+  const task = await insert(JSON.stringify({ url: kept, replaced }))
+  await ask('db:update', 'UPDATE data_task SET result = ?, modelConfig = ? WHERE id = ?', [kept, moved, task])
+  db.delete('DELETE FROM data_task WHERE id = ?', [await insert(lost)])
+  writeFileSync(lost, 'the application ended before it was deleted')
+  const draft = join(dirname(kept), '.0123456789abcdef.part')
+  writeFileSync(draft, '')
+  const foreign = join(dirname(kept), 'holiday.mp4')
+  writeFileSync(foreign, '')
+
+  db.init()
+  await hubFiles.removeLeft()
+  expect([kept, moved, foreign].every(existsSync)).toBe(true)
+  expect([unnamed, replaced, lost, draft].some(existsSync)).toBe(false)
+  expect(readdirSync(join(home, 'data')).filter(name => name.startsWith('hub-'))).toEqual([])
+})
