@@ -19,6 +19,7 @@ const beats = (seconds: number) => [
 const recipes: Record<string, string[] | string> = {
   'plain.mp4': [...picture('320x180'), ...sound(), ...h264],
   'one frame.mp4': [...picture('320x180', 0.04), ...h264],
+  'one key frame.mp4': [...picture('320x180', 4), ...sound(4), ...h264, '-g', '250'],
   'long.mp4': [...picture('1280x720', 30), ...sound(30), ...h264],
   [`"it's" 数字人 & $(x) %d.mp4`]: [...picture('320x180'), ...sound(), ...h264],
   'green.mp4': ['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,drawbox=240:120:160:120:red:fill', ...h264],

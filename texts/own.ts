@@ -40,6 +40,7 @@ export const ownTexts = {
   'error.modelStartTimeout': ['The model took too long to start. Its log says more', '模型启动超时，请查看模型日志'],
   'error.noModelServer': ['No model server can be reached there. Please check the address, and that the server is running ({reason})', '无法连接到此地址的模型服务，请检查地址是否正确、服务是否已启动（{reason}）'],
   'error.noPicture': ['No video can be read from this file: it is damaged or has no picture', '无法从此文件读取视频：文件已损坏或没有画面'],
+  'error.noPictureCopied': ['The new file has sound but no picture: a copied picture can begin only at a key frame, and none lies in the chosen part. Take "-c copy" out of the command, so that the picture is encoded anew', '生成的文件只有声音、没有画面：直接复制时画面只能从关键帧开始，而所选片段中没有关键帧。请从命令中去掉 “-c copy”，重新编码画面'],
   'error.noProperAnswer': ['The cloud has not answered properly. Please check your network and try again', '云服务没有正常响应，请检查网络后重试'],
   'error.noResultFile': ['The model has made no file. Its log may say why', '模型没有生成文件，请查看模型日志'],
   'error.noSound': ['No sound can be read from this file: it is damaged or has no sound', '无法从此文件读取声音：文件已损坏或没有声音'],

@@ -55,6 +55,10 @@ async function keyFrameBefore(path: string, seconds: number) {
   return (await ffprobe(path, [...interval, '-of', 'csv=p=0'])).trim()
 }
 
+/** A copy may have begun behind the last key frame: then not one picture was written. */
+export const hasPicture = async (path: string) =>
+  !!(await ffprobe(path, '-select_streams V:0 -read_intervals %+#1 -show_entries packet=size -of csv=p=0'.split(' ')))
+
 /** Answers an empty text for a file that it cannot read. */
 async function ffprobe(path: string, args: string[]) {
   const answer = $mapi.app.spawnBinary('ffprobe', ['-v', 'quiet', ...args, path], { closedInput: true })

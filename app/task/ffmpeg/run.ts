@@ -26,8 +26,8 @@ const soundFile = /\.(mp3|wav|flac|aac|m4a|ogg|opus)$/i
 const mediaFile = /\.(mp4|m4v|mov|mkv|webm|avi|flv|wmv|ts|mp3|wav|flac|aac|m4a|ogg|opus)$/i
 
 /**
- * Takes the arguments as ffmpeg does, and waits for its turn: more at once would all end later. Files that must not be
- * kept when it fails are the caller's.
+ * Takes the arguments as ffmpeg does, and waits for its turn: more at once would all end later. Answers what it has
+ * printed. Files that must not be kept when it fails are the caller's.
  */
 export function runFfmpeg(args: string[], option: FfmpegOption = {}) {
   const places = soundFile.test(args.at(-1) ?? '') ? atOnce.sound : atOnce.picture
@@ -45,12 +45,13 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
     stop()
   }
   signal?.addEventListener('abort', abort)
+  let output = ''
   let told = 0
   const tell = (part: number) => {
     if (part > told) onProgress?.((told = part))
   }
   try {
-    const output = await $mapi.app.spawnBinary('ffmpeg', ['-hide_banner', '-loglevel', 'level+info', ...args], {
+    output = await $mapi.app.spawnBinary('ffmpeg', ['-hide_banner', '-loglevel', 'level+info', ...args], {
       onlyCodeZero: true,
       closedInput: true,
       started(program) {
@@ -73,6 +74,7 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
   }
   if (successFileCheck) await checkFile(successFileCheck)
   tell(1)
+  return output
 }
 
 /** Whatever ffmpeg says of itself: a result is a file that holds something. */

@@ -1,6 +1,9 @@
 /** Runs an ffmpeg command of the user, with up to five files in and five out. */
 import { textsOf } from '../../../contract/data'
+import { Fault } from '../../../contract/fault'
+import { translate } from '../../../app/lang'
 import { defineRunner } from '../../../app/task/defineRunner'
+import { hasPicture } from '../../../app/task/ffmpeg/probe'
 import { checkFile, runFfmpeg } from '../../../app/task/ffmpeg/run'
 
 export const numbers = [1, 2, 3, 4, 5] as const
@@ -25,8 +28,12 @@ export const ffmpeg = defineRunner<Ask, Job>({
       await $mapi.file.clean(made)
       const isWhole = !commands.some(command => ['-ss', '-t', '-to', '-stream_loop'].includes(command))
       try {
-        await runFfmpeg(commands, { ...watch, ...(!isWhole && { duration: 0 }) })
-        for (const file of Object.values(resultFiles(job))) if (file) await checkFile(file)
+        const output = await runFfmpeg(commands, { ...watch, ...(!isWhole && { duration: 0 }) })
+        for (const file of Object.values(resultFiles(job)).filter(Boolean)) {
+          await checkFile(file)
+          if (wasToHavePicture(file, output) && !(await hasPicture(file)))
+            throw new Fault(translate('error.noPictureCopied'))
+        }
       } catch (error) {
         await $mapi.file.clean(made)
         throw error
@@ -37,6 +44,12 @@ export const ffmpeg = defineRunner<Ask, Job>({
   made: ({ Prepare }) => Prepare.made ?? [],
   outputs: Object.fromEntries(numbers.map(number => [`output${number}`, `output${number}`])),
 })
+
+/** ffmpeg lists the streams of each file that it begins. */
+function wasToHavePicture(file: string, output: string) {
+  const files = output.split(/^\[info] (?=Output #|Stream mapping:)/m)
+  return files.some(text => text.startsWith('Output #') && text.includes(`to '${file}':`) && text.includes(': Video: '))
+}
 
 function resultFiles({ Prepare }: Job) {
   return Object.fromEntries(numbers.map(number => [`output${number}`, Prepare.outputsMap?.[`{output${number}}`] ?? '']))
