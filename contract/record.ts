@@ -179,6 +179,9 @@ export interface HttpApiStatus {
   port: number
   localAddr: string
   lanEnabled: boolean
+  /** Where the API listens for the local network. */
   lanAddr: string
   bindAddr: string
+  /** What keeps the API from listening where it should, for the user to read. */
+  reason?: string
 }

@@ -7,6 +7,7 @@ import type { TextRows } from './find'
 // One row a line, however long, so that a search for a key or a text shows both languages.
 // prettier-ignore
 export const ownTexts = {
+  'api.portTaken': ['Another program uses port {port}. Close that program, and the API starts by itself', '端口 {port} 被其他程序占用，关闭该程序后 API 会自动启动'],
   'cli.callCompress': ['Call a tool (example: video compression)', '调用工具（以视频压缩为例）'],
   'cli.callSpeech': ['Call a tool (example: voice synthesis)', '调用工具（以语音合成为例）'],
   'cli.docs': ['CLI Tool Documentation', 'CLI 工具完整文档'],

@@ -1,10 +1,13 @@
 import './fixture'
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
+import { connect, createServer as createRelay, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { afterEach, expect, test } from 'vitest'
+import { promisify } from 'node:util'
+import { afterEach, expect, test, vi } from 'vitest'
 import { ask } from '../channels'
 import { config } from '../config'
 import { db } from '../db'
@@ -12,6 +15,10 @@ import { appEnv } from '../env'
 import { log } from '../log'
 import { chooseLanAddress, isPrivateIpv4 } from './address'
 import { httpApi } from './listener'
+
+/** The addresses of the machine. */
+const network: { address: string }[] = []
+vi.mock('../../service/misc', () => ({ getNetworkInterfaces: () => network }))
 
 afterEach(() => httpApi.stop())
 
@@ -145,17 +152,57 @@ test('overlapping starts and stops end in the state that was asked for last', as
   expect(httpApi.status().running).toBe(false)
 })
 
-test('a port that another program holds fails the start with its reason; settings stay', async () => {
+test('the command-line tool tells the token to the application alone, and to nobody between them', async () => {
+  await httpApi.start()
+  const env = { ...process.env, LC_ALL: 'C', VELMORA_DATA_ROOT: appEnv.userData }
+  const list = () => promisify(execFile)(process.execPath, ['resources/bin/velmora.mjs', 'serverList'], { env })
+  expect((await list()).stdout).toBe('No models are installed.\n')
+
+  let heard = ''
+  const relay = createRelay(caller => {
+    caller
+      .on('data', sent => (heard += sent))
+      .pipe(connect(httpApi.status().port, '127.0.0.1'))
+      .pipe(caller)
+  }).listen(0, '127.0.0.1')
+  await once(relay, 'listening')
+  const { port } = relay.address() as AddressInfo
+  writeFileSync(cliAuth(), JSON.stringify({ port, token: config.get('httpServerToken') }))
+  await expect(list()).rejects.toMatchObject({ stderr: expect.stringContaining(`Another program uses port ${port}`) })
+  expect(heard).toContain('GET /proof')
+  expect(heard).not.toContain(config.get('httpServerToken'))
+  relay.close()
+})
+
+test('the local network reaches the API at the address of the moment; who waits on this machine goes on waiting', async () => {
+  config.set('httpServerLanEnabled', true)
+  await httpApi.start()
+  expect(httpApi.status().lanAddr).toBe('127.0.0.1')
+  const id = db.insert(`INSERT INTO data_task (biz, status) VALUES ('SoundGenerate', 'queue')`)
+  const headers = { ...bearer(), 'Content-Type': 'application/json' }
+  const waiting = send('/api/server/query', { method: 'POST', headers, body: JSON.stringify({ taskId: id }) })
+  for (const address of ['127.0.0.2', '127.0.0.3']) {
+    network.splice(0, 1, { address })
+    await expect.poll(() => httpApi.status().lanAddr, { timeout: 5000 }).toBe(address)
+    expect((await fetch(`http://${address}:${httpApi.status().port}/doc`)).status).toBe(200)
+  }
+  db.update(`UPDATE data_task SET status = 'fail' WHERE id = ?`, [id])
+  expect((await (await waiting).json()).data.status).toBe('error')
+  config.set('httpServerLanEnabled', false)
+})
+
+test('a port that another program holds fails the start with its reason, until it is free; settings stay', async () => {
   const other = createServer().listen(config.get('httpServerPort'), '127.0.0.1')
   await once(other, 'listening')
   expect(await ask('httpserver:setConfig', { token: 'kept' })).toEqual({
     code: -1,
     msg: expect.stringMatching(/^Error: .*EADDRINUSE/),
   })
-  expect(httpApi.status().running).toBe(false)
+  const reason = expect.stringContaining(`${config.get('httpServerPort')}`)
+  expect(httpApi.status()).toMatchObject({ running: false, reason })
   expect((await ask('httpserver:getConfig')).token).toBe('kept')
   other.close()
-  await once(other, 'close')
+  await expect.poll(httpApi.status, { timeout: 5000 }).toMatchObject({ running: true, reason: undefined })
 })
 
 test('the local network is reached by a private address before any other', () => {

@@ -2,14 +2,16 @@
 import { createHash, timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
-import express, { type ErrorRequestHandler, type Request } from 'express'
+import express, { type ErrorRequestHandler, type Express, type Request } from 'express'
 import type { HttpApiStatus } from '../../contract/record'
 import type { HttpserverRequests } from '../../contract/request'
 import { answer } from '../channels'
 import { config } from '../config'
+import { mainTranslate } from '../lang'
 import { log } from '../log'
 import { chooseLanAddress, findFreePort, loopback } from './address'
 import { documentationPage } from './documentation'
+import { prove } from './proof'
 import { allowPolls, endPolls, sendReply } from './reply'
 import { apiRouter } from './router'
 import { ensureApiToken, readLanEnabled, readPort, writeCliAuthFile } from './settings'
@@ -20,8 +22,16 @@ const stopGrace = 5000
 /** How long the sender of a request may pause before it has ended, in milliseconds. */
 const sendingPause = 120_000
 
+/** How often a taken port is tried again, and the machine's address looked at, in milliseconds. */
+const lookPause = 2000
+
+let app: Express
+/** The first one on the loopback address, and one on that of the local network. */
 let listeners: Server[] = []
-let state = { running: false, port: 0, lanEnabled: false }
+let state = { running: false, port: 0, lanEnabled: false, lanAddr: '' }
+/** What keeps the API from listening where it should. */
+let obstacle: NodeJS.ErrnoException | undefined
+let looks: NodeJS.Timeout | undefined
 
 /** Starts and stops run one after another, in the order in which they were asked for. */
 let turn: Promise<void> = Promise.resolve()
@@ -32,53 +42,89 @@ function inTurn(work: () => Promise<void>): Promise<void> {
 }
 
 export const httpApi = {
-  /** Starts the API anew when it runs already. Without a port it takes the one of the last run. */
+  /** Starts the API anew when it runs already. Without a port it takes the one of the last run, as soon as that is free. */
   start: (port = 0) =>
     inTurn(async () => {
       await close()
-      await open(port)
+      looks ??= setInterval(() => void inTurn(look).catch(() => {}), lookPause).unref()
+      await orNote(() => open(port))
     }),
 
-  stop: () => inTurn(close),
+  stop: () =>
+    inTurn(async () => {
+      clearInterval(looks)
+      looks = undefined
+      await close()
+    }),
 
   status(): HttpApiStatus {
-    const lanAddr = state.lanEnabled ? chooseLanAddress() : ''
-    return { ...state, localAddr: loopback, lanAddr, bindAddr: lanAddr || loopback }
+    const isTaken = obstacle?.code === 'EADDRINUSE'
+    const reason = isTaken ? mainTranslate('api.portTaken', { port: readPort() }) : obstacle?.message
+    return { ...state, localAddr: loopback, bindAddr: state.lanAddr || loopback, reason }
   },
 }
 
-async function open(wanted: number) {
+const look = () => orNote(() => (state.running ? followAddress() : open()))
+
+async function orNote(work: () => Promise<void>) {
+  try {
+    await work()
+    obstacle = undefined
+  } catch (error) {
+    if (String(error) !== String(obstacle)) log.error('httpserver.start.error', error)
+    obstacle = error as Error
+    throw error
+  }
+}
+
+async function open(wanted = 0) {
   const lanEnabled = readLanEnabled()
   const port = wanted || readPort() || (await findFreePort())
   const token = ensureApiToken()
-  const app = createHttpApiApp(port, token, lanEnabled)
-  const hosts = [...new Set([loopback, lanEnabled ? chooseLanAddress() : loopback])]
+  app = createHttpApiApp(port, token, lanEnabled)
+  const lanAddr = lanEnabled ? chooseLanAddress() : ''
+  const hosts = [...new Set([loopback, lanAddr || loopback])]
   const opened: Server[] = []
   try {
-    for (const host of hosts) {
-      // A large file may take hours, the head of a request may not.
-      const listener = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app)
-      listener.listen(port, host)
-      await once(listener, 'listening')
-      listener.on('error', error => log.error('httpserver.error', { host, err: String(error) }))
-      opened.push(listener)
-    }
+    for (const host of hosts) opened.push(await listen(port, host))
   } catch (error) {
     await Promise.all(opened.map(closeListener))
-    log.error('httpserver.start.error', error)
     throw error
   }
   allowPolls()
   listeners = opened
-  state = { running: true, port, lanEnabled }
+  state = { running: true, port, lanEnabled, lanAddr }
   config.set('httpServerPort', port)
   writeCliAuthFile(port, token)
   log.info('httpserver.start', { port, hosts, lanEnabled })
 }
 
+/** The machine may join another network at any time. Requests on the loopback address go on. */
+async function followAddress() {
+  const lanAddr = state.lanEnabled ? chooseLanAddress() : ''
+  if (lanAddr === state.lanAddr) return
+  const [local, ...others] = listeners
+  listeners = [local]
+  state.lanAddr = ''
+  void Promise.all(others.map(closeListener))
+  if (lanAddr !== loopback) listeners.push(await listen(state.port, lanAddr))
+  state.lanAddr = lanAddr
+  log.info('httpserver.address', { lanAddr })
+}
+
+async function listen(port: number, host: string): Promise<Server> {
+  // A large file may take hours, the head of a request may not.
+  const listener = createServer({ requestTimeout: 0, headersTimeout: 60_000 }, app)
+  listener.listen(port, host)
+  await once(listener, 'listening')
+  listener.on('error', error => log.error('httpserver.error', { host, err: String(error) }))
+  return listener
+}
+
 async function close() {
   const closing = listeners
   listeners = []
+  obstacle = undefined
   endPolls()
   await Promise.all(closing.map(closeListener))
   state = { ...state, running: false, port: 0 }
@@ -108,6 +154,7 @@ export function createHttpApiApp(port: number, token: string, lanEnabled: boolea
     else next()
   })
   app.get('/doc', (request, response) => void response.send(documentationPage(request, port, lanEnabled)))
+  app.get('/proof', prove)
   app.use((request, response, next) => {
     if (isToken(offeredToken(request), token)) next()
     else sendReply(response, 401, { code: -1, msg: 'Unauthorized' })

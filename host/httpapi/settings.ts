@@ -1,4 +1,4 @@
-/** What the HTTP API keeps between runs, and the file through which the command-line tool finds it. */
+/** What the HTTP API keeps between runs, and the file through which programs on this machine find it. */
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { textOf } from '../../contract/data'
@@ -6,6 +6,7 @@ import { config } from '../config'
 import { writePrivateFile } from '../document'
 import { appEnv } from '../env'
 import { log } from '../log'
+import { ensureKey } from './proof'
 
 /** Whether the local network may use the API. Older versions kept this under two other keys. */
 export function readLanEnabled(): boolean {
@@ -32,6 +33,7 @@ export function ensureApiToken(): string {
 
 export function writeCliAuthFile(port: number, token: string) {
   try {
+    ensureKey()
     writePrivateFile(join(appEnv.userData, 'cli-auth.json'), JSON.stringify({ port, token }))
   } catch (error) {
     log.error('httpserver.writeCliAuthFile.error', error)

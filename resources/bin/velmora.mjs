@@ -3,15 +3,10 @@
  * JavaScript on Node's own modules, since it runs wherever the user is.
  */
 import { readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { isAbsolute, join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-
-const isChinese = /^zh/i.test(process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG || '')
-const say = (english, chinese) => (isChinese ? chinese : english)
-
-/** Told to the user without a stack. */
-class Complaint extends Error {}
+import { ask, Interrupted } from './ask.mjs'
+import { Complaint, say } from './complaint.mjs'
 
 const usage = () =>
   say(
@@ -47,31 +42,6 @@ With --json the answer is printed as JSON.`,
 加上 --json 则以 JSON 格式输出。`,
   )
 
-function userData() {
-  const { VELMORA_DATA_ROOT: own, APPDATA, XDG_CONFIG_HOME = '' } = process.env
-  if (own?.trim()) return resolve(own.trim().replace(/^~(?=$|[/\\])/, homedir()))
-  if (process.platform === 'win32') return join(APPDATA || join(homedir(), 'AppData', 'Roaming'), 'velmora')
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support', 'velmora')
-  return join(isAbsolute(XDG_CONFIG_HOME) ? XDG_CONFIG_HOME : join(homedir(), '.config'), 'velmora')
-}
-
-async function ask(path, body = {}) {
-  let answer
-  try {
-    const { port, token } = JSON.parse(readFileSync(join(userData(), 'cli-auth.json'), 'utf8'))
-    // A header takes bytes, and the user may have chosen a word in any script.
-    const Authorization = `Bearer ${Buffer.from(token).toString('latin1')}`
-    const headers = { Authorization, 'Content-Type': 'application/json' }
-    const request = { method: 'POST', headers, body: JSON.stringify(body) }
-    answer = await (await fetch(`http://127.0.0.1:${port}/api/${path}`, request)).json()
-  } catch {
-    throw new Complaint(say('Velmora is not running. Start it, then try again.', 'Velmora 未运行，请先启动后重试。'))
-  }
-  const { code, data, msg } = answer
-  if (code) throw new Complaint(msg)
-  return data
-}
-
 function readJson(text, option) {
   try {
     const given = JSON.parse(text ?? '{}')
@@ -82,11 +52,19 @@ function readJson(text, option) {
   }
 }
 
+/** How the task has ended. It goes on whatever happens to the connection. */
+async function endOf(taskId) {
+  for (;;) {
+    const answer = await ask('server/query', { taskId }).catch(complaint => {
+      if (!(complaint instanceof Interrupted)) throw complaint
+    })
+    if (answer && answer.status !== 'pending') return answer
+  }
+}
+
 /** Shows the end of a task. It ends with code 1 when the task has failed, with 2 when it waits for the user. */
 async function finish(taskId, isJson) {
-  let answer
-  do answer = await ask('server/query', { taskId })
-  while (answer.status === 'pending')
+  const answer = await endOf(taskId)
   const { status, step, statusMsg, result } = answer
   const error = answer.error === 'TaskBizNotFound' ? say('There is no such tool.', '没有此工具。') : answer.error
   if (isJson) {
