@@ -1,16 +1,25 @@
 /** Editing a list of segments beside the recording that they come from: what subtitles and cuts have in common. */
-import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef, toRaw, triggerRef, type Ref } from 'vue'
 import { join, type Segment } from './segments'
 
 export type SegmentEditor<T extends Segment = Segment> = ReturnType<typeof createSegmentEditor<T>>
 
+/**
+ * There may be tens of thousands of segments. So each row watches its own, and who reads them all reads them unwatched,
+ * with `toRaw`: every change makes known that the list has changed.
+ */
 export function createSegmentEditor<T extends Segment>() {
-  const segments = ref([]) as Ref<T[]>
+  const segments = shallowRef<T[]>([])
   const selected = ref(new Set()) as Ref<Set<T>>
   const media = shallowRef<HTMLMediaElement | null>(null)
   /** Where the recording plays, in milliseconds; -1 until it is touched. */
   const time = ref(-1)
-  const current = computed(() => segments.value.find(({ start, end }) => start <= time.value && time.value < end + 1))
+  const current = computed(() =>
+    segments.value.find(segment => {
+      const { start, end } = toRaw(segment)
+      return start <= time.value && time.value < end + 1
+    }),
+  )
 
   const read = () => void (time.value = (media.value?.currentTime ?? 0) * 1000)
   function follow() {
@@ -33,7 +42,7 @@ export function createSegmentEditor<T extends Segment>() {
     current,
 
     open(list: T[]) {
-      segments.value = list
+      segments.value = list.map(shallowReactive) as T[]
       selected.value = new Set()
       time.value = -1
     },
@@ -69,7 +78,10 @@ export function createSegmentEditor<T extends Segment>() {
       return hasPlayed
     },
 
-    change: (segment: T, fields: Partial<T>) => void Object.assign(segment, fields),
+    change(segment: T, fields: Partial<T>) {
+      Object.assign(segment, fields)
+      triggerRef(segments)
+    },
     toggle(segment: T) {
       if (!selected.value.delete(segment)) selected.value.add(segment)
     },
@@ -79,14 +91,14 @@ export function createSegmentEditor<T extends Segment>() {
       if (place < 1) return
       join(segments.value[place - 1], segment)
       selected.value.delete(segment)
-      segments.value.splice(place, 1)
+      segments.value = segments.value.toSpliced(place, 1)
     },
     /** Answers false when the selected ones do not follow one another. `merge` says what the joined one holds. */
     mergeSelected(merge: (run: T[]) => Partial<T>) {
       const run = selectedRun()
       if (!run) return false
-      const joined = { ...run[0], end: run.at(-1)!.end, ...merge(run) }
-      segments.value.splice(segments.value.indexOf(run[0]), run.length, joined)
+      const joined = shallowReactive({ ...run[0], end: run.at(-1)!.end, ...merge(run) })
+      segments.value = segments.value.toSpliced(segments.value.indexOf(run[0]), run.length, joined)
       selected.value.clear()
       return true
     },
@@ -96,9 +108,9 @@ export function createSegmentEditor<T extends Segment>() {
       const segment = current.value
       const start = Math.floor(time.value)
       if (!segment || start <= segment.start + 1 || start >= segment.end) return false
-      const behind = { ...segment, ...more, start }
+      const behind = shallowReactive({ ...segment, ...more, start })
       segment.end = start - 1
-      segments.value.splice(segments.value.indexOf(segment) + 1, 0, behind)
+      segments.value = segments.value.toSpliced(segments.value.indexOf(segment) + 1, 0, behind)
       return true
     },
   })

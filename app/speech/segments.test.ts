@@ -64,8 +64,7 @@ test('neighbours are joined, and a text without time takes the silence behind it
   ])
 
   const optimise = (...spans: [number, number, string?][]) => {
-    const segments = spans.map(segment)
-    const { successCount, failCount } = optimiseTimeline(segments, 250)
+    const { segments, successCount, failCount } = optimiseTimeline(spans.map(segment), 250)
     return [...segments.map(({ start, end }) => [start, end]), successCount, failCount]
   }
   const ten = '今天天气很好我们出去'

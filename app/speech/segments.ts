@@ -47,14 +47,16 @@ export function mergeBlanks<T extends Segment>(segments: T[]): T[] {
   })
 }
 
-/** What has too much text for its time takes some of the silence behind it. Changes the list. */
-export function optimiseTimeline(segments: Segment[], wordsPerMinute: number) {
+/** What has too much text for its time takes some of the silence behind it. Answers the segments that remain, too. */
+export function optimiseTimeline<T extends Segment>(segments: T[], wordsPerMinute: number) {
+  const left: T[] = []
   let [successCount, failCount] = [0, 0]
-  for (let k = 0; k < segments.length; k++) {
-    const segment = segments[k]
+  for (let place = 0; place < segments.length;) {
+    const segment = segments[place++]
+    left.push(segment)
     const missing = () => countSpeechUnits(segment.text) - segmentCapacity(segment, wordsPerMinute)
     while (missing() > 0) {
-      const next = segments[k + 1]
+      const next = segments[place]
       const wanted = Math.ceil((missing() * 60_000) / wordsPerMinute)
       const room = next && isBlank(next) ? next.end - next.start : 0
       if (room <= 0) {
@@ -68,8 +70,8 @@ export function optimiseTimeline(segments: Segment[], wordsPerMinute: number) {
         break
       }
       segment.end = next.end
-      segments.splice(k + 1, 1)
+      place++
     }
   }
-  return { successCount, failCount }
+  return { segments: left, successCount, failCount }
 }
