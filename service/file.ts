@@ -15,6 +15,8 @@ export type * from './file/world'
 export type FileService = ReturnType<typeof createFileService>
 
 type MoveOption = PathOption & { overwrite?: boolean }
+/** With `beside` another file of that name stays, and the copy gets a number. */
+type CopyOption = MoveOption & { beside?: boolean }
 
 export function createFileService(world: FileWorld) {
   const { log } = world
@@ -66,8 +68,10 @@ export function createFileService(world: FileWorld) {
     deletes,
     rename: async (from: string, to: string, option?: MoveOption) =>
       folder.move(await place(from, option), await place(to, option), option?.overwrite),
-    copy: async (from: string, to: string, option?: MoveOption) =>
-      folder.copy(await place(from, option), await place(to, option), option?.overwrite),
+    async copy(from: string, to: string, option?: CopyOption) {
+      const [source, target] = [await place(from, option), await place(to, option)]
+      await (option?.beside ? folder.copyBeside(source, target) : folder.copy(source, target, option?.overwrite))
+    },
     tempRoot: temp.tempRoot,
     tempName: temp.tempName,
     temp: temp.temp,

@@ -1,10 +1,11 @@
 /** Folders and what stands in them: listing, deleting, moving and copying. */
-import { constants } from 'node:fs'
+import { constants, createReadStream } from 'node:fs'
 import { copyFile, cp, link, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
-import { dirname, join, sep } from 'node:path'
+import { dirname, join, parse, sep } from 'node:path'
 import { Fault } from '../../contract/fault'
 import { renameToFree, throughDraft } from '../replace'
 import { exists, isDirectory, unlessMissing } from './content'
+import { shorten } from './name'
 import type { FileEntry, TreeEntry } from './world'
 
 export async function makeFolder(path: string) {
@@ -86,6 +87,27 @@ export async function copy(from: string, to: string, overwrite = false) {
     if (overwrite && (await isDirectory(to))) await deletes(to)
   }
   await throughDraft(to, fill, overwrite ? rename : renameToFree).catch(tellTaken(`Copy.FileAlreadyExists - ${to}`))
+}
+
+/** Another file of that name stays: the copy then gets a number, unless that file is one already. */
+export async function copyBeside(from: string, to: string) {
+  const { dir, name, ext } = parse(to)
+  let path = to
+  for (let number = 2; (await exists(path)) && !(await isEqual(from, path)); number++) {
+    const ending = ` (${number})${ext}`
+    path = join(dir, shorten(name, Infinity, ending) + ending)
+  }
+  if (!(await exists(path))) await copy(from, path)
+}
+
+async function isEqual(one: string, other: string) {
+  const sizes = [one, other].map(path => stat(path).then(found => found.isFile() && found.size))
+  const [size, size2] = await Promise.all(sizes.map(found => found.catch(() => null)))
+  if (typeof size !== 'number' || size !== size2) return false
+  const parts = createReadStream(other)[Symbol.asyncIterator]()
+  // Both come in parts of the same size.
+  for await (const part of createReadStream(one)) if (!part.equals((await parts.next()).value)) return false
+  return true
 }
 
 /** Where the file system can, the new file is a second name of the old one, which takes neither time nor room. */

@@ -88,7 +88,7 @@ export async function downloadResult({ title, result }: TaskRecord, name: string
     if (!chosen) return
     const isNamed = chosen.toLowerCase().endsWith(ending.toLowerCase())
     // For the name as it was chosen the dialog has asked whether another file may go.
-    await $mapi.file.copy(file, isNamed ? chosen : chosen + ending, { overwrite: isNamed })
+    await $mapi.file.copy(file, isNamed ? chosen : chosen + ending, { overwrite: isNamed, beside: !isNamed })
     Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {
     Dialog.tipError(error)
@@ -117,13 +117,9 @@ async function filesOf({ result }: TaskRecord): Promise<string[]> {
   return [...new Set(files.length ? files : await onlyHubFiles(Object.values(result).flat()))]
 }
 
-/**
- * Copies the results of each task into the folder, under the task's title. A file that stands there from before stays;
- * tasks of the same title do not take each other's place. Answers what went wrong.
- */
+/** Copies the results of each task into the folder, under the task's title. Answers what went wrong. */
 export async function copyResults(records: TaskRecord[], folder: string, next?: (index: number) => Promise<unknown>) {
   const errors: string[] = []
-  const taken = new Set<string>()
   for (const [index, record] of records.entries()) {
     await next?.(index + 1)
     const files = await filesOf(record)
@@ -131,12 +127,7 @@ export async function copyResults(records: TaskRecord[], folder: string, next?: 
     if (!files.length) fail('FileNotFound')
     for (const [place, file] of files.entries()) {
       const title = files.length > 1 ? `${record.title} ${place + 1}` : record.title
-      const first = titleToFileName(title, file)
-      const name = taken.has(first.toLowerCase()) ? titleToFileName(`${record.id}-${title}`, file) : first
-      taken.add(name.toLowerCase())
-      const target = `${folder}/${name}`
-      if (await $mapi.file.exists(target)) continue
-      await $mapi.file.copy(file, target).catch(fail)
+      await $mapi.file.copy(file, `${folder}/${titleToFileName(title, file)}`, { beside: true }).catch(fail)
     }
   }
   return errors
