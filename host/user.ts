@@ -145,7 +145,7 @@ async function attempt(address: string, data: unknown): Promise<Reply> {
     const response = await send(address, {
       method: 'POST',
       // A redirect would carry the token to another host.
-      redirect: token ? 'manual' : 'follow',
+      follow: !token,
       headers: {
         'User-Agent': shell.getUserAgent(),
         'Content-Type': 'application/json',

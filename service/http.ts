@@ -1,18 +1,89 @@
-/** HTTP requests that wait as long as the other side needs: a model may think for longer than the usual 300 s. */
-import type { RequestInit } from 'undici'
+/**
+ * HTTP requests that wait as long as the other side needs: a model may think for longer than the usual 300 s. They reach
+ * every port, also those that browsers refuse.
+ */
+import { pipeline, type Readable } from 'node:stream'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import type { Dispatcher, FormData } from 'undici'
+import { Fault } from '../contract/fault'
 
 /** Loads the client with the first request, since it takes a tenth of a second. */
-const client = async () => {
-  const { Agent, fetch } = await import('undici')
-  return { fetch, dispatcher: new Agent({ headersTimeout: 0, bodyTimeout: 0 }) }
+const load = async () => {
+  const { Agent, interceptors, request } = await import('undici')
+  const agent = new Agent({ headersTimeout: 0, bodyTimeout: 0 })
+  return { request, agent, redirect: interceptors.redirect({ maxRedirections: 20 }) }
 }
-let loaded: ReturnType<typeof client> | undefined
+let client: ReturnType<typeof load> | undefined
 
-export async function send(url: string, init: RequestInit = {}) {
-  const { fetch, dispatcher } = await (loaded ??= client())
-  return fetch(url, { dispatcher, ...init }).catch(error => {
-    // The client itself says no more than "fetch failed"; a name with several addresses has a reason for each.
-    const reason = error.cause?.errors?.at(-1) ?? error.cause
-    throw reason?.message ? reason : error
-  })
+export interface HttpRequest {
+  method?: string
+  headers?: Record<string, string>
+  body?: string | Uint8Array | FormData
+  signal?: AbortSignal
+  /** False answers a redirect as it is. */
+  follow?: boolean
+  dispatcher?: Dispatcher
 }
+
+const unpackers: Record<string, () => NodeJS.ReadWriteStream> = {
+  gzip: createGunzip,
+  deflate: createInflate,
+  br: createBrotliDecompress,
+}
+
+/** Bytes that an answer may take in memory. No honest server comes near; another one would fill all that there is. */
+const longestAnswer = 200_000_000
+
+export async function send(url: string, { follow = true, dispatcher, ...init }: HttpRequest = {}) {
+  const { request, agent, redirect } = await (client ??= load())
+  const headers = { ...usualHeaders, ...lowerCase(init.headers) }
+  const { origin } = new URL(url)
+  /** What the headers say, a key for instance, is meant for this server, and not for any other that it leads to. */
+  const atHome: Dispatcher.DispatcherComposeInterceptor = dispatch => (options, handler) => {
+    const { 'content-type': type } = headers
+    const others = type ? { ...usualHeaders, 'content-type': type } : usualHeaders
+    return dispatch({ ...options, headers: options.origin === origin ? options.headers : others }, handler)
+  }
+  const way = (dispatcher ?? agent).compose(follow ? [atHome, redirect] : [])
+  const answer = await request(url, { ...init, headers, dispatcher: way }).catch(error => {
+    // A name with several addresses has a reason for each.
+    throw error.errors?.at(-1) ?? error
+  })
+  const { statusCode, statusText } = answer
+  const unpack = unpackers[String(answer.headers['content-encoding'])]
+  const body: Readable = unpack ? (pipeline(answer.body, unpack(), () => {}) as any) : answer.body
+
+  async function bytes() {
+    const chunks: Buffer[] = []
+    let size = 0
+    for await (const chunk of body) {
+      size += chunk.length
+      if (size > longestAnswer) throw new Fault('AnswerTooLong')
+      chunks.push(chunk)
+    }
+    return Buffer.concat(chunks)
+  }
+  const text = async () => new TextDecoder().decode(await bytes())
+  return {
+    status: statusCode,
+    statusText,
+    headers: answer.headers,
+    ok: statusCode >= 200 && statusCode < 300,
+    /** As it comes, and however long it is. */
+    body,
+    bytes,
+    text,
+    json: async (): Promise<any> => JSON.parse(await text()),
+    /** For who wants nothing more of it. */
+    drop: () => void body.on('error', () => {}).destroy(),
+  }
+}
+
+const usualHeaders: Record<string, string> = {
+  accept: '*/*',
+  'accept-encoding': 'gzip, deflate, br',
+  'user-agent': 'velmora',
+}
+
+const lowerCase = (headers: Record<string, string> = {}) =>
+  Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))

@@ -46,7 +46,7 @@ export const maker = {
       const body = { data: events, ...installation(), platform: machine, AppManagerUserAgent: agent }
       events = []
       post(AppConfig.statisticsUrl, body, { 'User-Agent': agent }).then(
-        response => response.body?.cancel(),
+        response => response.drop(),
         () => {},
       )
     }, pause)

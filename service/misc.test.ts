@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import type { LookupFunction } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -103,6 +105,55 @@ test('a request answers JSON, text or bytes, and fails on every status but 200',
   expect(JSON.parse(new TextDecoder().decode(bytes)).method).toBe('GET')
   await expect(MiscService.request({ url: `${address}/201` })).rejects.toThrow('Request failed with status code 201')
   stop()
+})
+
+test('what the headers tell a server reaches no other that it leads to', async () => {
+  const asked: unknown[] = []
+  const [first, second] = await Promise.all(
+    [0, 1].map(place =>
+      serve(({ headers, url }, response) => {
+        asked.push([place, url, headers['x-api-key'], headers['content-type']])
+        const location = { '/': '/next', '/next': `${second.url}/end` }[url!]
+        response.writeHead(location ? 307 : 200, location ? { location } : {}).end('"end"')
+      }),
+    ),
+  )
+  const post = { url: `${first.url}/`, method: 'POST', headers: { 'X-Api-Key': 'key' }, data: { a: 1 } }
+  expect(await MiscService.request(post)).toBe('end')
+  const type = 'application/json'
+  expect(asked).toEqual([
+    [0, '/', 'key', type],
+    [0, '/next', 'key', type],
+    [1, '/end', undefined, type],
+  ])
+  for (const { stop } of [first, second]) stop()
+})
+
+test('an answer without end is given up before it fills the memory', async () => {
+  const chunk = Buffer.alloc(1_000_000, 'x')
+  const { url, stop } = await serve((_request, response) => {
+    const write = () => void (response.destroyed || response.write(chunk, write))
+    write()
+  })
+  await expect(MiscService.request({ url })).rejects.toThrow('AnswerTooLong')
+  stop()
+})
+
+test('a server is reached on a port that browsers refuse', async () => {
+  const server = createServer((_request, response) => void response.end('1'))
+  // Another program may have one of them.
+  const port = await [10080, 6697, 6666, 6000, 5060].reduce<Promise<number>>(
+    (found, next) =>
+      found.catch(() => {
+        const listening = once(server, 'listening').then(() => next)
+        server.listen(next, '127.0.0.1')
+        return listening
+      }),
+    Promise.reject(new Error('none')),
+  )
+  expect(await MiscService.request({ url: `http://127.0.0.1:${port}` })).toBe(1)
+  server.closeAllConnections()
+  server.close()
 })
 
 test('a name with two addresses says why neither answers', async () => {

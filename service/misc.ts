@@ -1,7 +1,7 @@
 /** Zip archives, plain HTTP requests, texts of unknown character sets and the machine's addresses. */
 import { networkInterfaces } from 'node:os'
 import type { NetworkAddress } from '../contract/record'
-import { send } from './http'
+import { send, type HttpRequest } from './http'
 import { getZipFileContent, unzip, zip } from './zip'
 
 export interface RequestOption {
@@ -18,17 +18,16 @@ export interface RequestOption {
 /** Answers the body of a response with status 200; every other status is a failure. */
 export async function request(option: RequestOption): Promise<any> {
   const { url, method = 'GET', responseType = 'json', data, timeLimit } = option
-  const headers = new Headers(option.headers)
   const isPlain = typeof data === 'string' || data instanceof ArrayBuffer || ArrayBuffer.isView(data)
-  if (data && !isPlain && !headers.has('content-type')) headers.set('content-type', 'application/json')
-  const body = data ? (isPlain ? data : JSON.stringify(data)) : undefined
+  const headers = { ...(data && !isPlain ? { 'content-type': 'application/json' } : {}), ...option.headers }
+  const body = (!data || isPlain ? data || undefined : JSON.stringify(data)) as HttpRequest['body']
   const signal = timeLimit ? AbortSignal.timeout(timeLimit) : undefined
-  const response = await send(url, { method, headers: [...headers], body: body as string | undefined, signal })
+  const response = await send(url, { method, headers, body, signal })
   if (response.status !== 200) {
-    await response.body?.cancel()
+    response.drop()
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  if (responseType === 'arraybuffer') return new Uint8Array(await response.arrayBuffer())
+  if (responseType === 'arraybuffer') return new Uint8Array(await response.bytes())
   const text = await response.text()
   return responseType === 'json' ? JSON.parse(text) : text
 }

@@ -9,6 +9,7 @@ const names: [name: string, key: TextKey][] = [
   ['ProcessTimeout', 'error.processTimeout'],
   ['RequestError', 'error.requestError'],
   ['ServerNotRunning', 'error.modelServiceNotRunning'],
+  ['AnswerTooLong', 'error.answerTooLong'],
   ['ENOSPC', 'error.diskFull'],
   ['No space left on device', 'error.diskFull'],
   ['database or disk is full', 'error.diskFull'],

@@ -1,12 +1,13 @@
 import { dataRoot } from '../../test/mapi'
 import { cpSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { broadcast } from '../../host/event'
 import { findFreePort } from '../../host/httpapi/address'
 import { translate } from '../lang'
 import { DataStorageService } from '../lib/dataStorage'
+import { Dialog } from '../lib/dialog'
 import { useServerStore } from '../server/store'
 import { restoreConfig } from './config'
 import { pauses, useLiveStore } from './store'
@@ -113,6 +114,15 @@ test('what happens in the room is kept as it came, and told to the live', async 
   expect([total, records[0].content.url]).toEqual([1, file])
   await DataStorageService.delete(records[0])
   expect(await $mapi.file.exists(file)).toBe(true)
+})
+
+test('a room that floods is told of, and fills no database', async () => {
+  const tip = vi.spyOn(Dialog, 'tipError').mockReturnValue(undefined)
+  const before = await DataStorageService.count('LiveEvent')
+  const content = 'x'.repeat(1_000_000)
+  for (let event = 0; event < 20; event++) broadcast('MonitorEvent', { type: 'Gift', data: { content } })
+  await eventually(async () => expect(await DataStorageService.count('LiveEvent')).toBe(before + 4))
+  expect(tip.mock.calls).toEqual([[translate('live.roomFloods')]])
 })
 
 test('a server that no longer answers is told of while it should stop the live, and can itself be stopped', async () => {

@@ -5,6 +5,7 @@ import { safeFileName } from '../../contract/file-name'
 import { checkPackageConfig, PackageFault, packageRecord } from '../../contract/model-package'
 import type { ServerRecord } from '../../contract/record'
 import { translate } from '../lang'
+import { shownError } from '../lib/error'
 import { StringUtil } from '../lib/text'
 
 /** How long the server may take to say what it is, in milliseconds. */
@@ -41,6 +42,8 @@ export async function readRemoteServer(url: string): Promise<ServerRecord> {
 /** Some failures have no words of their own, and the network's say little. */
 export function connectionProblem(error: unknown) {
   const reason = faultText(error)
-  const isUnreached = /^(connect|getaddrinfo) E|^(Invalid URL|bad port)$/.test(reason)
-  return isUnreached ? translate('error.noModelServer', { reason }) : reason || translate('error.networkError')
+  const isUnreached = /^(connect|getaddrinfo) E|^Invalid URL/.test(reason)
+  return isUnreached
+    ? translate('error.noModelServer', { reason })
+    : shownError(reason) || translate('error.networkError')
 }

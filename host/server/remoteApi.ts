@@ -1,10 +1,9 @@
 /** The requests that a model server on another machine understands. */
 import { openAsBlob } from 'node:fs'
 import { basename } from 'node:path'
-import type { BodyInit } from 'undici'
 import { isRecord, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
-import { send } from '../../service/http'
+import { send, type HttpRequest } from '../../service/http'
 import { mainTranslate } from '../lang'
 import { log } from '../log'
 
@@ -21,7 +20,12 @@ const never = new AbortController().signal
 const post = (address: string, operation: string, signal = never, body?: object) =>
   ask(address, operation, AbortSignal.any([signal, AbortSignal.timeout(patience)]), body && JSON.stringify(body))
 
-async function ask(address: string, operation: string, signal: AbortSignal, body?: BodyInit): Promise<RemoteAnswer> {
+async function ask(
+  address: string,
+  operation: string,
+  signal: AbortSignal,
+  body?: HttpRequest['body'],
+): Promise<RemoteAnswer> {
   try {
     const headers: Record<string, string> = typeof body === 'string' ? { 'Content-Type': 'application/json' } : {}
     const response = await send(`${address}/${operation}`, { method: 'POST', headers, body, signal })

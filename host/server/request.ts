@@ -1,11 +1,10 @@
 /** How model-server modules send HTTP requests. */
 import { createWriteStream } from 'node:fs'
-import { Readable } from 'node:stream'
+import { rm } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
-import type { RequestInit } from 'undici'
 import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import { send } from '../../service/http'
+import { send, type HttpRequest } from '../../service/http'
 import { log } from '../log'
 import { file } from '../services'
 
@@ -74,7 +73,7 @@ export async function requestPostSuccess(url: string, data?: any, option?: Reque
 
 export async function requestUrlFileToLocal(url: string, path: string) {
   const response = await fetchWell(url)
-  await pipeline(response.body ? Readable.fromWeb(response.body as any) : [], createWriteStream(path))
+  await pipeline(response.body, createWriteStream(path))
 }
 
 /** How often a result is fetched, and the pause between two tries in milliseconds: the work behind it may have taken hours. */
@@ -90,7 +89,11 @@ export async function fetchFile(url: string) {
       return path
     } catch (thrown) {
       // What the server itself refuses it will refuse again.
-      if (thrown instanceof Fault || fetched === fetches) throw thrown
+      if (thrown instanceof Fault || fetched === fetches) {
+        // One that has filled the disk makes room again.
+        await rm(path, { force: true })
+        throw thrown
+      }
       await sleep(fetchPause)
     }
 }
@@ -112,7 +115,7 @@ export async function requestEventSource(url: string, data?: any, option: EventS
   })
   const decoder = new TextDecoder()
   let rest = ''
-  for await (const chunk of response.body ?? []) {
+  for await (const chunk of response.body) {
     const lines = (rest + decoder.decode(chunk, { stream: true })).split('\n')
     rest = lines.pop()!
     for (const line of lines) {
@@ -122,7 +125,7 @@ export async function requestEventSource(url: string, data?: any, option: EventS
   }
 }
 
-async function fetchWell(url: string, init?: RequestInit) {
+async function fetchWell(url: string, init?: HttpRequest) {
   const response = await send(url, init)
   if (!response.ok) throw new Fault(`HTTP error! Status: ${response.status}`)
   return response

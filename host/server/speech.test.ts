@@ -37,6 +37,13 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
   ['a stream', volcengine, 200, `data: ${piece('on')}\ndata:${piece('e')}\n{"code":20000000}\n`, 'one'],
   ['messages in other text', volcengine, 200, `x${piece('one')}y`, 'one'],
   ['a refusal', volcengine, 200, '{"header":{"code":45,"message":"no credit"}}', '火山引擎语音合成失败：45: no credit'],
+  [
+    'half a text',
+    volcengine,
+    200,
+    `${piece('on')}\n{"code":7,"message":"too fast"}\n`,
+    '火山引擎语音合成失败：7: too fast',
+  ],
   ['nothing', volcengine, 500, '', '火山引擎语音合成失败（HTTP 500）'],
   ['a sound', aliyun, 200, sound({ data: base64('two') }), 'two'],
   ['an address', aliyun, 200, sound({ url: `${url}/a.wav` }), 'sound'],

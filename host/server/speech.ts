@@ -52,16 +52,21 @@ const volcengine: SpeechProvider = {
   },
 }
 
+/** With 20000000 a stream ends well. */
+const isFailure = (code: unknown) => Boolean(code) && Number(code) !== 20000000
+
 /** The answer is one JSON value, or lines of them that may begin with "data:". Other text may stand between them. */
 function parseVolcengineAudio(answer: string): Buffer {
   const chunks: string[] = []
   let error = ''
   function take(text: string) {
     const { header, code, data, message, msg } = recordOf(jsonOf(text))
-    if (header?.code) error = `${header.code}: ${header.message ?? ''}`
-    else if (code === 0 && data && typeof data === 'string') chunks.push(data)
-    // The last message of a stream.
-    else if (code && code !== 20000000) error = `${code}: ${message ?? msg ?? ''}`
+    if (isFailure(header?.code)) error = `${header.code}: ${header.message ?? ''}`
+    else if (isFailure(code)) error = `${code}: ${message ?? msg ?? ''}`
+    else if (code === 0 && data && typeof data === 'string') {
+      chunks.push(data)
+      error = ''
+    }
   }
   const readings = [
     () => [answer],
@@ -69,7 +74,8 @@ function parseVolcengineAudio(answer: string): Buffer {
     () => answer.match(/\{"code"\s*:\s*\d+[^{}]*\}/g) ?? [],
   ]
   for (const read of readings) if (!chunks.length) read().forEach(take)
-  if (!chunks.length)
+  // Whoever breaks off has spoken only a part.
+  if (!chunks.length || error)
     throw new Fault(mainTranslate('error.volcengineFailed', { reason: error || answer.slice(0, 300) }))
   return Buffer.concat(chunks.map(chunk => Buffer.from(chunk, 'base64')))
 }
@@ -105,7 +111,7 @@ const isSameOrigin = (one: string, other: string) => new URL(one).origin === new
 async function download(url: string, headers: Record<string, string>) {
   const response = await send(url, { headers, signal: signal() })
   if (!response.ok) throw new Fault(`Request failed with status code ${response.status}`)
-  return Buffer.from(await response.arrayBuffer())
+  return response.bytes()
 }
 
 const providers: Record<string, SpeechProvider> = { volcengine, aliyun }

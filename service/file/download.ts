@@ -9,16 +9,16 @@ import type { DownloadOption } from './world'
 export async function download(url: string, path: string, userAgent: string, progress?: DownloadOption['progress']) {
   // Packed on the way, the received bytes could not be held against the announced length.
   const response = await send(url, { headers: { 'User-Agent': userAgent, 'Accept-Encoding': 'identity' } })
-  if (!response.ok || !response.body) {
-    await response.body?.cancel()
+  if (!response.ok) {
+    response.drop()
     throw new Fault(`DownloadError:${url}`)
   }
-  const total = Number.parseInt(response.headers.get('content-length') ?? '')
-  const packed = response.headers.has('content-encoding')
+  const total = Number.parseInt(String(response.headers['content-length']))
+  const packed = 'content-encoding' in response.headers
   let received = 0
-  async function* receive(body: AsyncIterable<Uint8Array>) {
+  async function* receive() {
     try {
-      for await (const chunk of body) {
+      for await (const chunk of response.body) {
         received += chunk.length
         if (total) progress?.(received / total, total)
         yield chunk
@@ -29,6 +29,5 @@ export async function download(url: string, path: string, userAgent: string, pro
     }
     if (total && !packed && received !== total) throw new Fault(`DownloadError:${url}`)
   }
-  const { body } = response
-  await replaceFile(path, async draft => pipeline(receive(body), await writerTo(draft)))
+  await replaceFile(path, async draft => pipeline(receive, await writerTo(draft)))
 }
