@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Fault } from '../contract/fault'
-import type { ViewEvent, ViewRequests } from '../contract/request'
+import type { ViewEvent, ViewOption, ViewRequests } from '../contract/request'
 import type { DesktopWindow, WebView } from '../shell/types'
 import { answer, ask, type From } from './channels'
 import { desktop } from './desktop'
@@ -14,33 +14,46 @@ import { shell } from './services'
 /** All that a page of the web can say to us. */
 export const viewScript = () => join(appEnv.appRoot, 'resources', 'web-view.js')
 
-const views = new Map<number, { view: WebView; window: DesktopWindow }>()
+/** From the moment that they are wanted: a window may close, or its page load anew, before its view is there. */
+const views = new Map<number, { opening: Promise<WebView>; window: DesktopWindow }>()
 let count = 0
 
-function find(from: From, id: number) {
+async function find(from: From, id: number) {
   const found = views.get(id)
   if (!found || found.window !== from) throw new Fault('ViewNotFound')
-  return found.view
+  return found.opening
+}
+
+/** Its page would live on without a window. */
+function closeViews(of: DesktopWindow) {
+  for (const { opening, window } of views.values())
+    if (window === of)
+      opening.then(
+        view => view.close(),
+        () => {},
+      )
 }
 
 const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : '')
 
 answer<ViewRequests>({
   async 'view:open'(from, { channel, callsAnywhere, ...option }) {
-    if (!from) throw new Fault('Only a page has views')
+    if (!from || from.closed) throw new Fault('Only a page has views')
     // After a reload the page no longer knows the one that it had.
-    for (const other of views.values()) if (other.window === from) void other.view.close()
-    const script = await readFile(viewScript(), 'utf8')
-    const view = await desktop.openView({
-      window: from,
-      userAgent: shell.getUserAgent(),
-      ...option,
-      // Who may be anybody has nothing but messages for the page that shows it.
-      script: callsAnywhere ? `${script}\ndelete window.$mapi` : script,
-    })
+    closeViews(from)
     const id = ++count
-    views.set(id, { view, window: from })
+    const opening = open(from, option, callsAnywhere)
+    views.set(id, { opening, window: from })
+    const forget = from.on('closed', () => closeViews(from))
     const tell = (data: ViewEvent) => send(from, 'CHANNEL', { channel, data })
+    const end = () => {
+      views.delete(id)
+      forget()
+    }
+    const view = await opening.catch(thrown => {
+      end()
+      throw thrown
+    })
     view.on('ready', address => tell({ type: 'ready', address }))
     view.on('failed', address => tell({ type: 'failed', address }))
     view.on('called', (operation, args, address) => {
@@ -50,18 +63,26 @@ answer<ViewRequests>({
     view.on('opens', address => {
       Promise.resolve(ask('user:openWebUrl', address)).catch(error => log.info('View.Opens', error))
     })
-    // Its page would live on without a window.
-    const forget = from.on('closed', () => void view.close())
     view.on('closed', () => {
-      views.delete(id)
-      forget()
+      end()
       tell({ type: 'closed' })
     })
     return id
   },
-  'view:load': (from, id, address) => find(from, id).load(address),
-  'view:run': async (from, id, script) => void (await find(from, id).run(script)),
-  'view:cover': (from, id, covered, holes) => find(from, id).cover(covered, holes),
-  'view:inspect': (from, id) => find(from, id).inspect(),
-  'view:close': (from, id) => (views.has(id) ? find(from, id).close() : undefined),
+  'view:load': async (from, id, address) => (await find(from, id)).load(address),
+  'view:run': async (from, id, script) => void (await (await find(from, id)).run(script)),
+  'view:cover': async (from, id, covered, holes) => (await find(from, id)).cover(covered, holes),
+  'view:inspect': async (from, id) => (await find(from, id)).inspect(),
+  'view:close': async (from, id) => (views.has(id) ? (await find(from, id)).close() : undefined),
 })
+
+async function open(window: DesktopWindow, option: Omit<ViewOption, 'channel'>, callsAnywhere = false) {
+  const script = await readFile(viewScript(), 'utf8')
+  return desktop.openView({
+    window,
+    userAgent: shell.getUserAgent(),
+    ...option,
+    // Who may be anybody has nothing but messages for the page that shows it.
+    script: callsAnywhere ? `${script}\ndelete window.$mapi` : script,
+  })
+}
