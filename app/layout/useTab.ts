@@ -13,14 +13,14 @@ export function remember(path: string, tab: string) {
   if (path && tab && rememberedTab(path) !== tab) StorageUtil.set(storageKey, { ...memory(), [path]: tab })
 }
 
-/** The user's choice leaves the address as it is. A page that remembers nothing begins with its first tab. */
-export function useTab(tabs: string[], { remembers = true } = {}) {
+/** The user's choice leaves the address as it is. A page that remembers nothing begins with its first one. */
+export function useTab(tabs: string[], { first, remembers }: { first: string; remembers: boolean }) {
   const route = useRoute()
   const { path } = route
 
   const choose = () => {
     const name = String(route.query.tab || (remembers ? rememberedTab(path) : ''))
-    return tabs.includes(name) ? name : tabs[0]
+    return tabs.includes(name) ? name : first
   }
   const tab = ref(choose())
   watch(
