@@ -6,6 +6,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { Worker as NodeWorker } from 'node:worker_threads'
 import { createPinia, setActivePinia } from 'pinia'
 import { createBridge } from '../bridge'
 import { createPageEnv } from '../bridge/env'
@@ -45,6 +46,23 @@ if (!given) {
 db.init()
 // Browsers have it; here the test run hears of what nobody caught.
 globalThis.reportError ??= error => void Promise.reject(error)
+
+/** Browsers have workers of their own. This one takes a script as a data address. */
+globalThis.Worker ??= class {
+  onmessage = (_event: { data: unknown }) => {}
+  onerror = (_event: { message: string }) => {}
+  private thread: NodeWorker
+  constructor(address: string) {
+    const script = decodeURIComponent(address.slice(address.indexOf(',') + 1))
+    const ends = `const { parentPort } = require('node:worker_threads'); let onmessage
+      parentPort.on('message', data => onmessage({ data })); const postMessage = data => parentPort.postMessage(data)`
+    this.thread = new NodeWorker(`${ends}; ${script}`, { eval: true })
+    this.thread.on('message', data => this.onmessage({ data }))
+    this.thread.on('error', ({ message }) => this.onerror({ message }))
+  }
+  postMessage = (data: unknown) => this.thread.postMessage(data)
+  terminate = () => this.thread.terminate()
+} as unknown as typeof Worker
 
 /** What crosses to another process arrives as a copy. */
 const crossing = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

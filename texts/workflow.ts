@@ -63,6 +63,9 @@ const english = {
   代码条件: 'Code',
   输入值或选择变量: 'Enter a value or choose a variable',
   忽略大小写: 'Ignore upper and lower case',
+  '按文本比较，因此 10 小于 9；比较数字请写作 {example}':
+    'Texts are compared, so 10 is less than 9. For numbers, write {example}',
+  '代码中的变量引用需要加引号，如 {example}': 'References in code need quotes, as in {example}',
   '输入JavaScript代码，返回true或false': 'JavaScript that answers true or false',
   等于: 'Equals',
   不等于: 'Does Not Equal',
@@ -171,6 +174,7 @@ const english = {
   无效的正则表达式: 'The regular expression is not valid',
   正则表达式未配置: 'No pattern is set',
   '正则表达式无效: {error}': 'The regular expression is not valid: {error}',
+  '正则表达式耗时过长，已停止': 'The pattern took too long on this text and was stopped',
   '正则表达式错误: {error}': 'The pattern could not be used: {error}',
   输入文本为空: 'The text is empty',
   输入不是文本: 'The input is not a text',
@@ -229,6 +233,7 @@ const english = {
   上移: 'Move Up',
   下移: 'Move Down',
   '无效的 JSON 格式': 'This is not valid JSON',
+  'JSON，或用 {example} 引用变量': 'JSON, or {example} for what a node has made',
   新建工作流: 'New Workflow',
   保存成功: 'Saved',
 

@@ -6,12 +6,18 @@ import { faultText } from '../../contract/fault'
 import { translate } from '../lang'
 import { shownError } from './error'
 
-/** Toasts stand in the empty middle of the title bar, where they cover nothing. */
+const chineseIn = (text: string) => text.match(/\p{Script=Han}/gu)?.length ?? 0
+
+/**
+ * The empty middle of the title bar has room for one line, where it covers nothing. More would lie over the buttons below
+ * it, and stands in the corner that has none.
+ */
 const offset = 4
+const placeFor = (text: string) =>
+  text.includes('\n') || text.length + chineseIn(text) > 90 ? { placement: 'bottom-left' as const } : { offset }
 
 /** Milliseconds; a Chinese character says as much as several letters. */
-const readingTime = (text: string) =>
-  Math.max(3000, 60 * text.length + 140 * (text.match(/\p{Script=Han}/gu)?.length ?? 0))
+const readingTime = (text: string) => Math.max(3000, 60 * text.length + 140 * chineseIn(text))
 
 /** An answer from outside may be a whole page. */
 const shorten = (text: string) => (text.length > 500 ? `${text.slice(0, 500)}…` : text)
@@ -40,7 +46,8 @@ const ask = (message: string, title?: string, options?: ElMessageBoxOptions) =>
 const tell = async (content: string, title?: string) => agreed<void>(ask(content, title))
 
 export const Dialog = {
-  tipSuccess: (message: string) => void ElMessage({ type: 'success', message, offset, duration: readingTime(message) }),
+  tipSuccess: (message: string) =>
+    void ElMessage({ type: 'success', message, ...placeFor(message), duration: readingTime(message) }),
 
   /** Takes a failure as it was thrown, too. What two tell in the same moment is shown once. */
   tipError(error: unknown) {
@@ -50,7 +57,7 @@ export const Dialog = {
     if (told.has(message)) return
     told.add(message)
     setTimeout(() => told.delete(message), 300)
-    ElMessage({ type: 'error', message, offset, duration: readingTime(message) })
+    ElMessage({ type: 'error', message, ...placeFor(message), duration: readingTime(message) })
   },
 
   /** What stands behind the awaited answer runs only when the user agrees. */

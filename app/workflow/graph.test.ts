@@ -33,6 +33,16 @@ test('references follow a node that is renamed, wherever they are resolved', () 
   expect(aside.properties.data.variables).toEqual([{ name: '$&.Text', value: '${$&.Text}' }])
 })
 
+test('references follow a field that the workflow is given, and no other that begins like it', () => {
+  const { graph, first, aside } = example()
+  const start = graph.nodes.get('start')!
+  first.properties.inputFields![0].value = '${开始.a} ${开始.a.length} ${开始.ab} 开始.a'
+  aside.properties.data = { variables: [{ name: '开始.a', value: '' }] }
+  open.renameStartField(graph, start, 'a', 'b')
+  expect(first.properties.inputFields![0].value).toBe('${开始.b} ${开始.b.length} ${开始.ab} 开始.a')
+  expect(aside.properties.data.variables[0].name).toBe('开始.b')
+})
+
 test('a new node gets a free title and an id of its own', () => {
   const { graph, first } = example()
   const again = open.addNode(graph, { type: 'LLM', title: '乙', inputFields: [], outputFields: [] }, 0, 0)

@@ -182,7 +182,7 @@ export function renameStartField({ nodes }: Graph, { properties: { title } }: Wo
   )
 }
 
-/** What references begin with, and what takes its place. */
+/** What references begin with, and what takes its place. Both end with the "." or "}" behind a name. */
 export interface Renamed {
   old: string
   now: string
@@ -192,7 +192,7 @@ export const titleChange = (old: string, title: string): Renamed => ({ old: `${o
 
 /** Also when the new name of one is the old one of another: they take a way over names that nobody else has. */
 export function renameReferences(nodes: Iterable<WorkflowNode>, renamed: Renamed[]) {
-  const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID(), now }))
+  const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID() + old.at(-1), now }))
   for (const node of nodes) {
     for (const { old, between } of ways) renameIn(node, old, between)
     for (const { between, now } of ways) renameIn(node, between, now)

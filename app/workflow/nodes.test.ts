@@ -97,6 +97,10 @@ test.each([
   [['RegexExtract', { regex: '(\\d+)' }, { Value: 'order 123 and 456' }], { Value: '123' }],
   [['RegexExtract', { regex: '\\d+' }, { Value: '123' }], { Value: '' }],
   [
+    ['RegexExtract', { regex: '^((?:\\w+\\s?)+)$' }, { Value: `${'a'.repeat(42)}!` }],
+    ['正则表达式耗时过长，已停止', {}],
+  ],
+  [
     ['RegexExtract', { regex: '(' }, { Value: '123' }],
     [/^正则表达式错误: /, {}],
   ],

@@ -12,6 +12,16 @@ interface Drawn {
   edges: WorkflowEdge[]
 }
 
+/** All that the user has drawn, as a text. What runs have left and how high nodes are is not in it. */
+export function drawnIn({ nodes, edges }: Graph) {
+  const drawn: Drawn = { nodes: [], edges: [...edges.values()] }
+  for (const { id, x, y, properties } of nodes.values()) {
+    const { title, inputFields, data, height } = properties
+    drawn.nodes.push({ id, x, middle: y + height / 2, properties: { title, inputFields, data } })
+  }
+  return JSON.stringify(drawn)
+}
+
 /** While the user types or drags, a step waits until the hand rests that long, in milliseconds. */
 const rest = 400
 
@@ -24,14 +34,8 @@ export function createHistory(graph: Graph) {
   let present = read()
 
   function read() {
-    const drawn: Drawn = { nodes: [], edges: [...graph.edges.values()] }
-    for (const node of graph.nodes.values()) {
-      const { id, x, y, properties } = node
-      const { title, inputFields, data, height } = properties
-      known.set(id, node)
-      drawn.nodes.push({ id, x, middle: y + height / 2, properties: { title, inputFields, data } })
-    }
-    return JSON.stringify(drawn)
+    for (const node of graph.nodes.values()) known.set(node.id, node)
+    return drawnIn(graph)
   }
 
   function write(text: string) {

@@ -1,5 +1,6 @@
 /** Hands on what a pattern finds first in a text: its first group. */
 import { faultText } from '../../../../contract/fault'
+import { matchPattern } from '../../pattern'
 import type { NodeScheduler } from '../../scheduler'
 import { runWork } from '../../work'
 
@@ -13,7 +14,7 @@ export const regexExtractScheduler: NodeScheduler = {
       if (!regex) throw '正则表达式未配置'
       if (!Value) throw '输入文本为空'
       if (typeof Value !== 'string') throw new Error('输入不是文本')
-      const found = await context.callUserCode(() => new RegExp(regex).exec(Value))
+      const found = await matchPattern(regex, Value, context.signal)
       outputs.Value = found?.[1] ?? ''
     },
     { done: '提取成功', failed: '正则表达式错误' },
