@@ -26,9 +26,9 @@ const button = (name: string) => dialog().getByRole('button', { name })
 const ready = () => until('the editor', () => button('Confirm').isEnabled())
 
 /** Submits a task for a video, and opens the dialog once it asks. */
-async function mark(video: string, tool = 'VideoKeepPart', ask = 'Select Segments Manually') {
+async function mark(video: string, tool = 'VideoKeepPart', ask = 'Select Segments') {
   const id = await submitTask(page, tool, { video, paramValues: { action: 'keep' } })
-  await page.locator(`[data-task="${id}"]`).getByRole('button', { name: ask }).click()
+  await page.locator(`[data-task="${id}"]`).getByRole('button', { name: ask, exact: true }).click()
   return id
 }
 

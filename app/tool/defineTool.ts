@@ -121,6 +121,8 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   /** The task's title. By default it is the name of the first file. */
   taskTitle?: (ask: Ask) => string
   card: CardRow<NoInfer<Ask>, NoInfer<Job>>[]
+  /** A button at the foot of the card, beside those of every task. */
+  action?: (task: { record: TaskRecord }) => VNodeChild
   /** The files that can be saved when there is more than `url`: their fields in the task's result, with tooltips. */
   downloads?: Record<string, Label>
   /** What the test action of the form does once the task is on its way. */

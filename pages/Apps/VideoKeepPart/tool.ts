@@ -1,10 +1,12 @@
 import { mdiCogOutline, mdiContentCut, mdiMovieOpenOutline, mdiScissorsCutting, mdiVideoOutline } from '@mdi/js'
+import { ElButton } from 'element-plus'
 import { h } from 'vue'
 import { translate } from '../../../app/lang'
 import { videoKeepPartNode as node } from './node'
 import { videoKeepPart as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import MarkedParts from '../../../app/tool/MarkedParts.vue'
+import { markParts } from '../../../app/tool/markParts'
 import { player, tags, videoTags } from '../../../app/tool/show'
 import { timeRangeSelector as selector } from '../../../app/video-editor/selection'
 
@@ -36,6 +38,12 @@ export const videoKeepPart = defineTool({
       invalid: 'error.selectActionType',
     },
   },
+  action: ({ record }) =>
+    record.status === 'pause' &&
+    record.jobResult.step === 'Config' &&
+    h(ElButton, { type: 'primary', size: 'small', onClick: () => markParts({ runner, record, selector }) }, () =>
+      translate('app.selectSegments'),
+    ),
   card: [
     {
       step: 'Prepare',
@@ -47,7 +55,7 @@ export const videoKeepPart = defineTool({
       step: 'Config',
       icon: mdiContentCut,
       label: 'app.configSegments',
-      show: ({ record }) => h(MarkedParts, { runner, record, selector, label: 'app.manualSelectSegments' }),
+      show: ({ record }) => h(MarkedParts, { task: { runner, record, selector }, label: 'app.manualSelectSegments' }),
     },
     {
       step: 'Render',

@@ -38,7 +38,7 @@ export const videoMark = defineTool({
       icon: mdiTagOutline,
       label: 'app.markConfig',
       show: ({ ask, record }) =>
-        h(MarkedParts, { runner, record, selector, option, label: 'app.manualSetMark' }, () =>
+        h(MarkedParts, { task: { runner, record, selector, option }, label: 'app.manualSetMark' }, () =>
           tags(...describeMarkLook(ask)),
         ),
     },

@@ -47,7 +47,7 @@ export const videoSpeedPart = defineTool({
       step: 'Config',
       icon: mdiTagOutline,
       label: 'common.speedMark',
-      show: ({ record }) => h(MarkedParts, { runner, record, selector, label: 'common.setSpeedTimeRange' }),
+      show: ({ record }) => h(MarkedParts, { task: { runner, record, selector }, label: 'common.setSpeedTimeRange' }),
     },
     {
       step: 'Render',

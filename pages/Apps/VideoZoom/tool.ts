@@ -44,7 +44,7 @@ export const videoZoom = defineTool({
       step: 'Config',
       icon: mdiTagOutline,
       label: 'common.zoomMark',
-      show: ({ record }) => h(MarkedParts, { runner, record, selector, label: 'common.manualSetTimeNode' }),
+      show: ({ record }) => h(MarkedParts, { task: { runner, record, selector }, label: 'common.manualSetTimeNode' }),
     },
     {
       step: 'Render',
