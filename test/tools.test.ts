@@ -46,7 +46,9 @@ test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, 
   const { url, output1 = url } = (await read(id)).result
   expect(output1).toContain('/hub/')
   expect(describeMedia(output1)).toBe(made)
-  expect(await card(id).locator('video, audio').getAttribute('src')).toBe(`file://${output1}`)
+  const player = card(id).locator('video, audio')
+  expect(await player.getAttribute('src')).toBe(`file://${output1}`)
+  if (await card(id).locator('video').count()) await card(id).locator('video[poster]').waitFor()
 })
 
 test('a wrong value is told before a missing file, and nothing is submitted; a chosen file outlasts a look elsewhere', async () => {

@@ -1,0 +1,32 @@
+/** What a video looks like before it plays. */
+import { isWebAddress, mediaAddress } from '../../lib/file'
+
+export interface FirstPicture {
+  /** The picture's address. */
+  poster: string
+  /** Seconds; unknown in some recordings. */
+  duration: number
+}
+
+/** Reads only the beginning, and keeps nothing open. Rejects what the browser cannot show. */
+export async function firstPicture(url: string): Promise<FirstPicture> {
+  const video = document.createElement('video')
+  if (isWebAddress(url)) video.crossOrigin = 'anonymous' // without it the picture could be seen, but not taken
+  video.preload = 'metadata'
+  video.muted = true
+  try {
+    await new Promise((resolve, reject) => {
+      video.requestVideoFrameCallback(resolve)
+      video.onloadeddata = () => video.videoWidth || reject(video.error)
+      video.onerror = () => reject(video.error)
+      video.src = mediaAddress(url)
+    })
+    const { videoWidth: width, videoHeight: height, duration } = video
+    const canvas = new OffscreenCanvas(width, height)
+    canvas.getContext('2d')!.drawImage(video, 0, 0)
+    return { poster: URL.createObjectURL(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 })), duration }
+  } finally {
+    video.removeAttribute('src')
+    video.load()
+  }
+}
