@@ -150,6 +150,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       channelSend: (channel: string, data: unknown) => ask('event:channelSend', channel, data),
     },
 
+    /** Pages of others call it first. */
     ui: { init: () => {} },
 
     updater: {

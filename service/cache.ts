@@ -1,4 +1,4 @@
-/** Values kept in memory for a time, by group and key. */
+/** For host code that asks the same again and again: values kept in memory for a time, by group and key. */
 import { TimeUtil } from './text'
 
 const groups = new Map<string, Map<string, { value: any; expire: number }>>()

@@ -1,5 +1,6 @@
 /** Command lines as text. */
 
+/** For host code that writes a command line as one text. */
 export const quotaPath = (path: string) => `"${path}"`
 
 /** Splits at blanks and tabs outside quotes. Quotes and backslashes stay in the parts, for the shell to read. */

@@ -1,4 +1,4 @@
-/** Texts in other alphabets, digests and ciphers, and the maker's packed result files. */
+/** For all host code: texts in other alphabets, digests and ciphers, and the maker's packed result files. */
 import { createCipheriv, createDecipheriv, createHash } from 'node:crypto'
 import { Fault } from '../contract/fault'
 import { fileXzipDecode, fileXzipEncode } from './xzip'

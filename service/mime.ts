@@ -1,4 +1,4 @@
-/** Content types by extension, Base64 of bytes, sizes for people, and digests of files. */
+/** For all host code: content types by extension, Base64 of bytes, sizes for people, and digests of files. */
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import type { Readable } from 'node:stream'

@@ -1,6 +1,7 @@
-/** Random texts, hash codes and times as text. */
+/** For all host code: random texts, hash codes and times as text. */
 import dayjs from 'dayjs'
 import { randomInt, randomUUID } from 'node:crypto'
+import { SharedTime, type Time } from '../contract/time'
 
 const letters = '0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
@@ -29,34 +30,12 @@ export const StrUtil = {
   ucFirst: (text: string) => (text ? text[0].toUpperCase() + text.slice(1) : ''),
 }
 
-/** Milliseconds since the epoch, a date, or a date-time text; a text without a zone is local time. */
-export type Time = number | string | Date
-
+/** For pages it is in `app/lib/time.ts`. */
 export const TimeUtil = {
+  ...SharedTime,
   timestampInMs: () => Date.now(),
-  timestamp: () => Math.floor(Date.now() / 1000),
-
-  /** Knows YYYY, MM, DD, HH, mm, ss and SSS; everything else is copied. */
-  format(time?: Time, pattern = 'YYYY-MM-DD HH:mm:ss') {
-    const at = dayjs(time)
-    return pattern.replace(/YYYY|MM|DD|HH|mm|SSS|ss/g, part => at.format(part))
-  },
-
-  formatDate: (time?: Time) => TimeUtil.format(time, 'YYYY-MM-DD'),
-  dateString: () => TimeUtil.format(Date.now(), 'YYYYMMDD'),
-  datetimeString: () => TimeUtil.format(Date.now(), 'YYYYMMDD_HHmmss_SSS'),
-
+  /** "20260131_235959_999", now. */
+  datetimeString: () => SharedTime.format(Date.now(), 'YYYYMMDD_HHmmss_SSS'),
   /** Local midnight of that day, in seconds. */
   timestampDayStart: (time?: Time) => dayjs(time).startOf('day').unix(),
-
-  /** Fills "{year}", "{month}", "{day}", "{hour}", "{minute}" and "{second}" with the current local time. */
-  replacePattern(text: string) {
-    const now = timeParts()
-    return text.replace(/\{(year|month|day|hour|minute|second)\}/g, (_, name: keyof typeof now) => now[name])
-  },
-}
-
-export function timeParts(time: Time = Date.now()) {
-  const [year, month, day, hour, minute, second] = TimeUtil.format(time, 'YYYY-MM-DD-HH-mm-ss').split('-')
-  return { year, month, day, hour, minute, second }
 }

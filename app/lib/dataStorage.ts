@@ -35,6 +35,7 @@ export const DataStorageService = {
     return table.page(where, [biz, ...given.map(([, value]) => value)], page, size)
   },
 
+  /** For pages of others. */
   async listByIds(ids: number[] | null) {
     return ids?.length ? table.select(`id IN (${ids.map(() => '?').join(', ')})`, ids) : []
   },

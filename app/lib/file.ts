@@ -14,7 +14,7 @@ const types: Record<string, string> = {
 
 /** Pages of others call some of these, such as those for blobs and sums. */
 export const FileUtil = {
-  /** In lower case, without the point. */
+  /** In lower case, without the point. `$mapi.file.ext` leaves it as it is written, and knows addresses. */
   getExt: (path: string) => (path.includes('.') ? path.slice(path.lastIndexOf('.') + 1).toLowerCase() : ''),
 
   getBaseName(path: string, withExt = false) {

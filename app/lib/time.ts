@@ -1,12 +1,13 @@
 /** Times as texts. */
 import dayjs from 'dayjs'
+import { SharedTime } from '../../contract/time'
 import { translate } from '../lang'
 
 const two = (number: number) => String(number).padStart(2, '0')
 
-/** Pages of others call some of these. */
+/** Pages of others call some of these. For the host it is in `service/text.ts`. */
 export const TimeUtil = {
-  timestamp: () => Math.floor(Date.now() / 1000),
+  ...SharedTime,
   timestampMS: () => Date.now(),
   /** Seconds, of "2026-01-31 23:59:59". */
   datetimeToTimestamp: (datetime: string) => dayjs(datetime).unix(),
@@ -34,22 +35,6 @@ export const TimeUtil = {
     return parts.map(([number, unit]) => (number > 0 ? number + translate(unit) : '')).join('')
   },
 
-  /** "2026-01-31 23:59:59", of milliseconds, a date or its text. */
-  format: (time?: dayjs.ConfigType, pattern = 'YYYY-MM-DD HH:mm:ss') => dayjs(time).format(pattern),
-  formatDate: (time?: dayjs.ConfigType) => TimeUtil.format(time, 'YYYY-MM-DD'),
-
-  /** "20260131", now. */
-  dateString: () => dayjs().format('YYYYMMDD'),
   /** "20260131_235959", now. */
-  datetimeString: () => dayjs().format('YYYYMMDD_HHmmss'),
-
-  /** Fills "{year}", "{month}", "{day}", "{hour}", "{minute}" and "{second}" with the time that it is. */
-  replacePattern(text: string) {
-    const now = dayjs()
-    const tokens = { year: 'YYYY', month: 'MM', day: 'DD', hour: 'HH', minute: 'mm', second: 'ss' }
-    return Object.entries(tokens).reduce(
-      (filled, [name, token]) => filled.replaceAll(`{${name}}`, now.format(token)),
-      text,
-    )
-  },
+  datetimeString: () => SharedTime.format(Date.now(), 'YYYYMMDD_HHmmss'),
 }

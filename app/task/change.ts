@@ -10,7 +10,6 @@ let listeners: { biz: string | null; listener: ChangeListener }[] = []
 /** Without a kind the listener hears of every task. */
 export function onChange(biz: string | null, listener: ChangeListener) {
   listeners = [...listeners, { biz, listener }]
-  return () => offChange(biz, listener)
 }
 
 export function offChange(biz: string | null, listener: ChangeListener) {

@@ -100,6 +100,7 @@ export const TaskService = {
     await useTaskStore().dispatch(task.biz, id)
   },
 
+  /** For pages. Who does the task's work is handed an `update` that ends with the run. */
   update: updateRow,
   change: changeRow,
 

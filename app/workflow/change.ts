@@ -11,10 +11,7 @@ export type WorkflowChangeListener = {
 
 let listeners: WorkflowChangeListener[] = []
 
-export function onChange(listener: WorkflowChangeListener) {
-  listeners = [...listeners, listener]
-  return () => offChange(listener)
-}
+export const onChange = (listener: WorkflowChangeListener) => void (listeners = [...listeners, listener])
 
 export const offChange = (listener: WorkflowChangeListener) =>
   void (listeners = listeners.filter(one => one !== listener))

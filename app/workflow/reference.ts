@@ -12,7 +12,7 @@ const raw = /^@RAW\(([\s\S]*)\)$/
 export function resolveVariables(value: any, variables: Variables, defaultValue?: any): any {
   const isGiven = value !== undefined && value !== null && value !== ''
   const filled = mapTexts(isGiven ? value : (defaultValue ?? value), text =>
-    text.replace(reference, (_, name) => textOf(readReference(name, variables))),
+    text.replace(reference, (_, name) => asText(readReference(name, variables))),
   )
   return mapTexts(filled, text => {
     const inner = raw.exec(text)?.[1]
@@ -29,7 +29,7 @@ export function readReference(name: string, variables: Variables): unknown {
   }
 }
 
-export function textOf(value: unknown) {
+export function asText(value: unknown) {
   if (value === undefined) return ''
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }

@@ -1,5 +1,5 @@
 /** Scripts that the user writes into a workflow. They run in the page, with all that it may do. */
-import { parsed, readReference, textOf } from './reference'
+import { parsed, readReference, asText } from './reference'
 import type { Variables } from './document'
 
 const isFunction = (code: string) => /^(async\s+)?function\b/.test(code.trim())
@@ -56,7 +56,7 @@ const parts =
 function bindReferences(code: string, variables: Variables) {
   const values: Record<string, unknown> = {}
   const fill = (text: string, change: (value: string) => string) =>
-    text.replace(/\$\{([^}]*)\}/g, (_, name) => change(textOf(readReference(name, variables))))
+    text.replace(/\$\{([^}]*)\}/g, (_, name) => change(asText(readReference(name, variables))))
   let prefix = 'reference'
   while (code.includes(prefix)) prefix += '_'
 
@@ -66,7 +66,7 @@ function bindReferences(code: string, variables: Variables) {
     if (text) return fill(whole, escapeText)
     if (pattern) return fill(whole, escapePattern)
     const parameter = `${prefix}${Object.keys(values).length}`
-    values[parameter] = parsed(textOf(readReference(name, variables)))
+    values[parameter] = parsed(asText(readReference(name, variables)))
     return parameter
   })
   return { script, values }

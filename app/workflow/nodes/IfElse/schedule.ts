@@ -1,6 +1,6 @@
 /** Chooses one of two ways, by a comparison or by a script of the user. */
 import { faultText } from '../../../../contract/fault'
-import { resolveVariables, textOf } from '../../reference'
+import { resolveVariables, asText } from '../../reference'
 import type { NodeRunContext, NodeScheduler } from '../../scheduler'
 import { compileCondition } from '../../script'
 import type { Variables } from '../../document'
@@ -79,6 +79,6 @@ async function decide(data: Partial<IfElseData>, variables: Variables, context: 
   const [left, right] = [data.value1, data.value2].map(value => resolveVariables(value, variables))
   const operator = data.operator!
   if (Object.hasOwn(compare, operator)) return compare[operator](left, right)
-  const [leftText, rightText] = [left, right].map(textOf).map(text => (data.ignoreCase ? text.toLowerCase() : text))
+  const [leftText, rightText] = [left, right].map(asText).map(text => (data.ignoreCase ? text.toLowerCase() : text))
   return compareTexts[operator](leftText, rightText)
 }
