@@ -1,7 +1,7 @@
 /** Does what the documents tell outside programs to do, word by word. */
 import { execFile, spawnSync } from 'node:child_process'
 import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { cliDocEn, cliDocZh, httpApiDocEn, httpApiDocZh } from '../contract/documents'
@@ -156,14 +156,24 @@ test('every command does what the document says, and its end tells how it went',
   const run = async (command: string) => {
     let filled = command.replace('--taskId 123', `--taskId ${taskId}`)
     for (const [name, file] of Object.entries(files))
-      filled = filled.replace(new RegExp(`/path/to/${name}`, 'g'), clip(file))
-    const { stdout, code = 0 } = await promisify(execFile)('bash', ['-c', filled], { env }).catch(error => error)
+      filled = filled.replace(new RegExp(`/path/to/${name}`, 'g'), basename(clip(file)))
+    const option = { env, cwd: folder }
+    const { stdout, code = 0 } = await promisify(execFile)('bash', ['-c', filled], option).catch(error => error)
     const asks = /KeepPart|SpeedPart|QuickCut|SoundReplace|Mark|Zoom/.test(command)
     expect([command, code, stdout]).toEqual([command, asks ? 2 : 0, expect.stringMatching(/\S/)])
     const isFile = command.includes('--name') && !asks && !command.includes('SoundAsr')
     if (isFile) expect([command, existsSync(stdout.trim())]).toEqual([command, true])
   }
+  const newest = async () => {
+    const sql = 'SELECT title, modelConfig FROM data_task ORDER BY id DESC LIMIT 1'
+    const [{ title, modelConfig }] = await page.evaluate(sql => $mapi.db.select(sql), sql)
+    return { title, modelConfig: JSON.parse(modelConfig) }
+  }
   await Promise.all(commandsOf(cliDocZh).map(run))
+  // Over HTTP the tool has other names for the same.
+  const [, example] = /^\| `VideoGen` .*`({.*})`/m.exec(httpApiDocEn)!
+  await run(`velmora tools --name VideoGen --param '${example}'`)
+  expect((await newest()).title).toBe('plain')
 
   const call = (name: string, param: object) =>
     spawnSync('velmora', ['serverCall', '--server', 'nine', '--function', name, '--param', JSON.stringify(param)], {
@@ -171,14 +181,9 @@ test('every command does what the document says, and its end tells how it went',
       cwd: folder,
       encoding: 'utf8',
     })
-  const newest = async () => {
-    const sql = 'SELECT modelConfig FROM data_task ORDER BY id DESC LIMIT 1'
-    const [{ modelConfig }] = await page.evaluate(sql => $mapi.db.select(sql), sql)
-    return JSON.parse(modelConfig)
-  }
   expect(call('asr', { audio: 'song.mp3' }).stdout).toBe('你好\n')
-  expect(await newest()).toEqual({ audio: clip('song.mp3') })
+  expect((await newest()).modelConfig).toEqual({ audio: clip('song.mp3') })
   const web = 'https://site.invalid/a.png'
   call('imageToVideo', { images: [web, 'blue.png'], prompt: '' })
-  expect(await newest()).toMatchObject({ images: [web, clip('blue.png')] })
+  expect((await newest()).modelConfig).toMatchObject({ images: [web, clip('blue.png')] })
 })

@@ -1,11 +1,16 @@
 /** What outside programs may leave out of a video of an avatar. */
+import { findNamed } from '../lib/named'
 import type { TaskKind } from '../task/runtime'
 import { VideoTemplateService } from './template'
 
 export const outsideAvatar = {
-  model: ({ ttsServerKey }) => ({ functionName: 'videoGen', serverKey: ttsServerKey }),
-  complete: async (ask: Record<string, any>) => ({
-    ...ask,
-    videoTemplateUrl: ask.videoTemplateUrl || (await VideoTemplateService.list())[0]?.video,
-  }),
+  model: ({ serverKey }) => ({ functionName: 'videoGen', serverKey }),
+  async complete(ask: Record<string, any>) {
+    if (ask.videoTemplateUrl) return ask
+    const saved = await VideoTemplateService.list()
+    const named = ask.videoTemplateId || ask.videoTemplateName
+    const avatar = named ? findNamed(saved, named, ({ name }) => name) : saved[0]
+    if (!avatar) return ask
+    return { ...ask, videoTemplateId: avatar.id, videoTemplateName: avatar.name, videoTemplateUrl: avatar.video }
+  },
 } satisfies TaskKind['outside']

@@ -2,7 +2,7 @@
 import { textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { translate } from '../lang'
-import { speechValue } from '../model/value'
+import { EnumServerStatus } from '../server/record'
 import { useServerStore } from '../server/store'
 import type { TaskRecord, TaskUpdates } from '../task/row'
 import type { TaskKind } from '../task/runtime'
@@ -10,15 +10,23 @@ import { useTaskStore } from '../task/store'
 import { allAppList, findTool } from '../tool/catalogue'
 import type { Tool } from '../tool/defineTool'
 import { complaintOf } from '../tool/params'
+import { outsideSpeech } from '../voice/outside'
 
-/** The function of the model that a field of `modelConfig` names. */
-const functions: Record<string, string> = {
-  soundGenerate: 'soundTts',
-  soundAsr: 'asr',
-  textToImage: 'textToImage',
-  imageToImage: 'imageToImage',
-  textToVideo: 'textToVideo',
-  imageToVideo: 'imageToVideo',
+type Outside = Required<NonNullable<TaskKind['outside']>>
+
+const modelOf = (type: string, functionName: string): Outside => ({
+  model: ({ serverKey }) => ({ functionName, serverKey }),
+  complete: (ask, param) => ({ type, param, ...ask }),
+})
+
+/** The fields of `modelConfig` that name a model for a part of the work. */
+const models: Record<string, Outside> = {
+  soundGenerate: outsideSpeech,
+  soundAsr: modelOf('SoundAsr', 'asr'),
+  textToImage: modelOf('TextToImage', 'textToImage'),
+  imageToImage: modelOf('ImageToImage', 'imageToImage'),
+  textToVideo: modelOf('TextToVideo', 'textToVideo'),
+  imageToVideo: modelOf('ImageToVideo', 'imageToVideo'),
 }
 
 /** Settings get what they have in the tool's form; the first model that can do the work does it. */
@@ -38,22 +46,21 @@ export async function completeTask({
   if (tool?.params) checkParams(tool.params, modelConfig)
   // It may be a number that is to be said.
   for (const field of ['text', 'prompt']) if (field in modelConfig) modelConfig[field] = textOf(modelConfig[field])
-  if (outside.complete) modelConfig = await outside.complete(modelConfig, rowParam)
+  // Who has chosen a model has said all that it is to do.
+  if (outside.complete && !serverName) modelConfig = await outside.complete(modelConfig, rowParam)
+  // A voice may be named beside the text, as where speech is all of the task.
+  if ('soundGenerate' in modelConfig)
+    modelConfig.soundGenerate = { voiceId: modelConfig.voiceId, ...modelConfig.soundGenerate }
 
   // Models that do all the work read their parameters from the task's row.
   const param = outside.model ? {} : rowParam
-  for (const [field, functionName] of Object.entries(functions)) {
+  for (const [field, { complete, model }] of Object.entries(models)) {
     if (!(field in modelConfig)) continue
-    const { type, serverName, serverKey, ttsServerKey, cloneServerKey } = modelConfig[field] ?? {}
-    const key = serverKey ?? ttsServerKey ?? cloneServerKey
-    const server = serverName ? {} : await findServer(type === 'SoundClone' ? 'soundClone' : functionName, key)
-    const model =
-      field === 'soundGenerate' ? speechValue(type, param) : { type: field[0].toUpperCase() + field.slice(1), param }
-    modelConfig[field] = { ...model, ...server, ...modelConfig[field] }
+    const asked = await complete(modelConfig[field] ?? {}, param)
+    modelConfig[field] = asked.serverName ? asked : { ...asked, ...(await findServer(model(asked))) }
   }
   if (serverName || !outside.model) return { modelConfig }
-  const { functionName, serverKey } = outside.model(modelConfig)
-  const { serverName: name, serverTitle, serverVersion } = await findServer(functionName, serverKey)
+  const { serverName: name, serverTitle, serverVersion } = await findServer(outside.model(modelConfig))
   return { modelConfig, serverName: name, serverTitle, serverVersion }
 }
 
@@ -70,13 +77,17 @@ function checkParams(params: NonNullable<Tool['params']>, modelConfig: Record<st
   if (complaint) throw new Fault(complaint)
 }
 
-/** The one that the program has named, or the first that has the function. */
-async function findServer(functionName: string, key?: unknown) {
+/** Models of this machine go first, a vendor who may want to be paid last. */
+const places: Record<string, number> = { remote: 1, api: 2 }
+
+/** The one that the program has named, or the first that is ready. */
+async function findServer({ functionName, serverKey: key }: ReturnType<Outside['model']>) {
   const servers = useServerStore()
   await servers.waitReady()
-  const found = key
-    ? servers.getByKey(textOf(key))
-    : servers.records.find(({ functions }) => functions.includes(functionName))
+  const able = servers.records.filter(({ functions }) => functions.includes(functionName))
+  const rank = ({ status, type }: (typeof able)[number]) =>
+    (status === EnumServerStatus.RUNNING ? 0 : 10) + (places[type] ?? 0)
+  const found = key ? servers.getByKey(textOf(key)) : able.sort((one, other) => rank(one) - rank(other))[0]
   if (!found) throw new Fault(`${translate('empty.noModel')}: ${functionName}`)
   const { key: serverKey, name: serverName, title: serverTitle, version: serverVersion } = found
   return { serverKey, serverName, serverTitle, serverVersion }

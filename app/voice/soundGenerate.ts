@@ -2,7 +2,7 @@
 import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
 import { speechInput } from '../model/call'
 import { defineModelTask, keepUrl } from '../model/defineModelTask'
-import { speechValue } from '../model/value'
+import { outsideSpeech } from './outside'
 
 export const soundGenerate = defineModelTask({
   biz: 'SoundGenerate',
@@ -13,11 +13,5 @@ export const soundGenerate = defineModelTask({
   }),
   failure: () => 'SoundGenerate fail',
   result: keepUrl,
-  outside: {
-    model: ({ type, ttsServerKey, cloneServerKey }) =>
-      type === 'SoundClone'
-        ? { functionName: 'soundClone', serverKey: cloneServerKey }
-        : { functionName: 'soundTts', serverKey: ttsServerKey },
-    complete: (ask, param) => ({ ...speechValue(ask.type, param), ...ask, type: ask.type ?? 'SoundTts' }),
-  },
+  outside: outsideSpeech,
 })

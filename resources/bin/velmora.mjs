@@ -3,7 +3,7 @@
  * JavaScript on Node's own modules, since it runs wherever the user is.
  */
 import { readFileSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { parse, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { ask, Interrupted } from './ask.mjs'
 import { Complaint, say } from './complaint.mjs'
@@ -90,8 +90,8 @@ function showMade({ url, percent: _, End: _end, records = [], ...more }) {
 /** What the short names of the documentation are to each tool; `file` is a video to those that are not named. */
 const names = {
   SoundAsr: { file: 'audio' },
-  VideoGen: { video: 'videoTemplateUrl', audio: 'soundCustomFile' },
-  VideoGenFlow: { video: 'videoTemplateUrl' },
+  VideoGen: { file: 'videoTemplateUrl', video: 'videoTemplateUrl', audio: 'soundCustomFile' },
+  VideoGenFlow: { file: 'videoTemplateUrl', video: 'videoTemplateUrl' },
   SubtitleTts: { file: 'srt' },
   ImageToImage: { file: 'image' },
   ImageToVideo: { file: 'images' },
@@ -104,7 +104,8 @@ const names = {
 const lists = ['images', 'videos']
 
 /** Relative paths are those of the shell, not of the application. Addresses, and what was left empty, are no paths. */
-const isFile = key => /^(file\d?|input\d|videos?|audio|promptAudio|images?|media|subtitle|srt)$/.test(key)
+const isFile = key =>
+  /^(file\d?|input\d|videos?|audio|images?|media|subtitle|srt|videoTemplateUrl|soundCustomFile|prompt(Audio|Url))$/.test(key)
 const isPath = value => !/^(https?:|data:|$)/i.test(value)
 const absolute = value =>
   Array.isArray(value) ? value.map(absolute) : isPath(value) ? resolve(String(value)) : value
@@ -120,6 +121,12 @@ function toModelConfig(name, given) {
   return config
 }
 
+/** The name of the first file, or the begin of the text. */
+function titleOf(given) {
+  const [file] = [given[Object.keys(given).find(key => isFile(key) && given[key])]].flat()
+  return file ? parse(String(file)).name : [...String(given.text ?? given.prompt ?? '')].slice(0, 20).join('')
+}
+
 async function runTool({ name, taskId, stage, param, json }) {
   const given = readJson(param, 'param')
   if (taskId) {
@@ -128,8 +135,8 @@ async function runTool({ name, taskId, stage, param, json }) {
   }
   if (!name) throw new Complaint(usage())
   // From a text to a person who speaks it, two models have to work.
-  const biz = name === 'VideoGen' && !given.audio ? 'VideoGenFlow' : name
-  const task = await ask('tools/submit', { biz, modelConfig: toModelConfig(biz, given) })
+  const biz = name === 'VideoGen' && given.text && !given.audio && !given.soundCustomFile ? 'VideoGenFlow' : name
+  const task = await ask('tools/submit', { biz, title: titleOf(given), modelConfig: toModelConfig(biz, given) })
   return finish(task.taskId, json)
 }
 

@@ -7,5 +7,5 @@ export const soundAsr = defineModelTask({
   input: async ({ param, modelConfig }) => ({ functionName: 'asr', param, audio: modelConfig.audio }),
   failure: () => 'SoundAsr run fail',
   result: async data => ({ records: heardRecords(data?.records) }),
-  outside: { model: ({ ttsServerKey }) => ({ functionName: 'asr', serverKey: ttsServerKey }) },
+  outside: { model: ({ serverKey }) => ({ functionName: 'asr', serverKey }) },
 })

@@ -1,0 +1,21 @@
+/** Saved things that outside programs name. */
+import { textOf } from '../../contract/data'
+import { Fault } from '../../contract/fault'
+import { translate } from '../lang'
+
+/** How many are told to who names none of them. */
+const told = 20
+
+/** The one of that id, or else of that name. Who cannot mean it alone reads which there are. */
+export function findNamed<Saved extends { id: number }>(
+  saved: Saved[],
+  given: unknown,
+  nameOf: (one: Saved) => string | null,
+): Saved {
+  const name = textOf(given)
+  const byId = saved.filter(({ id }) => String(id) === name)
+  const found = byId.length ? byId : saved.filter(one => nameOf(one) === name)
+  if (found.length === 1) return found[0]
+  const all = saved.slice(0, told).map(one => `${one.id} (${nameOf(one)})`)
+  throw new Fault(translate('error.notNamed', { name, all: all.join(', ') || '-' }))
+}

@@ -1,0 +1,28 @@
+/** What outside programs may leave out of speech, whether it is all of a task or a part of it. */
+import type { TaskKind } from '../task/runtime'
+import { findNamed } from '../lib/named'
+import { speechValue } from '../model/value'
+import { voiceValue } from './soundGenerateForm'
+import { SoundVoiceService } from './voice'
+
+/** With one of these a program says itself how it wants to be spoken for. */
+const ownWords = ['serverName', 'ttsServerKey', 'cloneServerKey', 'promptUrl']
+
+export const outsideSpeech = {
+  model: ({ type, ttsServerKey, cloneServerKey }) =>
+    type === 'SoundClone'
+      ? { functionName: 'soundClone', serverKey: cloneServerKey }
+      : { functionName: 'soundTts', serverKey: ttsServerKey },
+
+  async complete(ask, param) {
+    const named = ask.voiceId || ask.cloneVoiceId
+    if (!named || ownWords.some(name => ask[name])) {
+      const type = ask.type ?? (ask.promptUrl || ask.cloneServerKey ? 'SoundClone' : 'SoundTts')
+      return { ...speechValue(type, param), ...ask, type }
+    }
+    const { id } = findNamed(await SoundVoiceService.list(), named, voice => voice.title)
+    const voice = await voiceValue(id)
+    const own = voice.type === 'SoundClone' ? 'cloneParam' : 'ttsParam'
+    return { ...ask, ...voice, text: ask.text, [own]: { ...voice[own], ...param, ...ask[own] } }
+  },
+} satisfies TaskKind['outside']
