@@ -2,6 +2,7 @@
 import { Fault } from '../../contract/fault'
 import { translate } from '../lang'
 import type { ChangeType } from './change'
+import { worksFor } from './line'
 import {
   changeRow,
   updateDelayAndFireChange,
@@ -35,6 +36,7 @@ export const taskCancelled = () => new Fault(translate('task.cancelled'))
 /** `lookForCancel` stops the run when a cancel was asked for. */
 export function openRun(bizId: number, lookForCancel: () => void) {
   const controller = new AbortController()
+  worksFor(bizId, controller.signal)
   let over = false
   const run: TaskRun = {
     signal: controller.signal,

@@ -2,6 +2,7 @@
 import { Fault } from '../../../contract/fault'
 import { translate, type TextKey } from '../../lang'
 import { createPlaces } from '../../lib/places'
+import { inLine } from '../line'
 import { mediaDuration, secondsDone } from './probe'
 
 /** How long work hears that it must end, and tells how far it is. */
@@ -31,7 +32,7 @@ const mediaFile = /\.(mp4|m4v|mov|mkv|webm|avi|flv|wmv|ts|mp3|wav|flac|aac|m4a|o
  */
 export function runFfmpeg(args: string[], option: FfmpegOption = {}) {
   const places = soundFile.test(args.at(-1) ?? '') ? atOnce.sound : atOnce.picture
-  return places(() => runNow(args, option), option.signal)
+  return inLine(places, () => runNow(args, option), option.signal)
 }
 
 async function runNow(args: string[], { signal, onProgress, successFileCheck, duration }: FfmpegOption) {
