@@ -131,7 +131,7 @@ export function createWorker(link: HostLink, env: () => Promise<AppEnv>) {
       writeStream: (path: string, stream: ReadableStream, option?: PathOption): Promise<void> =>
         call('file.writeStream', [path, stream, option]),
     },
-    misc: operations('misc', ['getZipFileContent', 'unzip', 'zip', 'request', 'bufferToUtf8']),
+    misc: operations('misc', ['getZipFileContent', 'unzip', 'zip', 'request', 'openToolServer', 'bufferToUtf8']),
     shell: operations('shell', [
       'shell',
       'spawnShell',

@@ -2,6 +2,7 @@
 import { networkInterfaces } from 'node:os'
 import type { NetworkAddress } from '../contract/record'
 import { send, type HttpRequest } from './http'
+import { openToolServer } from './tool-server'
 import { getZipFileContent, unzip, zip } from './zip'
 
 export interface RequestOption {
@@ -48,4 +49,12 @@ export async function bufferToUtf8(bytes: Uint8Array) {
   return CharsetUtil.bufferToUtf8(bytes)
 }
 
-export const MiscService = { getZipFileContent, unzip, zip, request, getNetworkInterfaces, bufferToUtf8 }
+export const MiscService = {
+  getZipFileContent,
+  unzip,
+  zip,
+  request,
+  openToolServer,
+  getNetworkInterfaces,
+  bufferToUtf8,
+}

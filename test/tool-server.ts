@@ -1,4 +1,4 @@
-/** For tests: a server that offers tools to models, in JSON-RPC over HTTP. */
+/** For tests: a server that offers tools to models, in JSON-RPC over HTTP. At `strictUrl` it insists on its protocol. */
 import { serve } from './serve'
 
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
@@ -6,7 +6,7 @@ const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwA
 const tools: Record<string, { description: string; takes: Record<string, string>; answer(args: any): unknown }> = {
   repeat: {
     description: 'Says what it is told',
-    takes: { text: 'string', times: 'number', more: 'object' },
+    takes: { text: 'string', times: 'number', more: 'object', parts: 'array' },
     answer: args => ({ content: [{ type: 'text', text: JSON.stringify(args) }] }),
   },
   draw: {
@@ -33,9 +33,28 @@ const properties = (takes: Record<string, string>) =>
 
 export async function startToolServer() {
   const server = await serve(async (request, response) => {
-    const { id, method, params } = JSON.parse(Buffer.concat(await request.toArray()).toString())
-    const say = (answer: object) =>
-      response.setHeader('Content-Type', 'application/json').end(JSON.stringify({ jsonrpc: '2.0', id, ...answer }))
+    const { id, method, params } = JSON.parse(Buffer.concat(await request.toArray()).toString() || '{}')
+    const isStrict = request.url === '/strict'
+    const say = (answer: object) => {
+      const text = JSON.stringify({ jsonrpc: '2.0', id, ...answer })
+      response.setHeader('Content-Type', isStrict ? 'text/event-stream' : 'application/json')
+      response.end(isStrict ? `event: message\ndata: ${text}\n\n` : text)
+    }
+    if (isStrict) {
+      const { accept = '', 'mcp-session-id': session } = request.headers
+      const refuse = (status: number) => response.writeHead(status).end()
+      if (request.method !== 'POST') return refuse(405)
+      if (!accept.includes('application/json') || !accept.includes('text/event-stream')) return refuse(406)
+      if (method === 'initialize') {
+        response.setHeader('Mcp-Session-Id', 'one')
+        const { protocolVersion } = params
+        return say({
+          result: { protocolVersion, capabilities: { tools: {} }, serverInfo: { name: 'a', version: '1' } },
+        })
+      }
+      if (session !== 'one') return refuse(400)
+      if (id === undefined) return refuse(202)
+    }
     if (method === 'tools/list') {
       const list = Object.entries(tools).map(([name, { description, takes }]) => ({
         name,
@@ -49,5 +68,5 @@ export async function startToolServer() {
     const result = tool.answer(params.arguments)
     if (result) say({ result })
   })
-  return { ...server, url: `${server.url}/mcp` }
+  return { ...server, url: `${server.url}/mcp`, strictUrl: `${server.url}/strict` }
 }

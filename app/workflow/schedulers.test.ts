@@ -85,6 +85,10 @@ test.each([
   [asks('text', 'Hello', 'own|gone'), ['model not found', {}]],
   [asks('text', 'Hello', 'echo'), ['模型格式错误，应为 providerId|modelId', {}]],
   [calls('repeat', { text: 'a', times: 0, more: '' }), { Text: '{"text":"a","times":0,"more":{}}', Image: '' }],
+  [
+    calls('repeat', { text: '1', times: '2', more: '', parts: 'a' }, tools.strictUrl),
+    { Text: '{"text":"1","times":2,"parts":["a"]}', Image: '' },
+  ],
   [calls('draw'), { Text: 'Here it is', Image: expect.stringMatching(/hub\/.*\.png$/) }],
   [calls('refuse'), ['执行错误: No ink', { Text: 'No ink', Image: '' }]],
   [calls('gone'), ['执行错误: Unknown tool: gone', {}]],

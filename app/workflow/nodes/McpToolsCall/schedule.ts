@@ -39,10 +39,7 @@ async function saveImage(data: string) {
 export const mcpToolsCallScheduler: NodeScheduler = {
   run: runWork<McpToolsCallData>(async ({ data, inputs, outputs, context }) => {
     check(data)
-    const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
-    // An object takes the place of what is not given.
-    const args = Object.entries(inputs).map(([name, value]) => [name, isEmpty(value) ? {} : value])
-    const { text, image, isError } = await callTool(data.serverUrl!, data.selectedTool!, Object.fromEntries(args))
+    const { text, image, isError } = await callTool(data.serverUrl!, data.selectedTool!, inputs)
     // Nobody waits for the image any more.
     context.signal.throwIfAborted()
     outputs.Text = text

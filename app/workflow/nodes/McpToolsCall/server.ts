@@ -1,5 +1,9 @@
-/** Speaks with a server that offers tools to models: JSON-RPC 2.0 over HTTP. */
-import { isRecord, listOf, recordOf, recordsOf, textOf } from '../../../../contract/data'
+/**
+ * Speaks with a server that offers tools to models: JSON-RPC 2.0 over HTTP. A plain request is enough for some; those that
+ * refuse it get all that their protocol asks for.
+ */
+import { isRecord, jsonOf, listOf, recordOf, recordsOf, textOf } from '../../../../contract/data'
+import { faultText } from '../../../../contract/fault'
 import type { NodeField } from '../../document'
 
 export const mcpPresets = [{ label: 'Lumtrace', value: 'http://127.0.0.1:61000/mcp' }]
@@ -15,6 +19,7 @@ async function ask(url: string, method: string, params: object, timeLimit?: numb
   if (error) throw new Error(isRecord(error) ? textOf(error.message) || JSON.stringify(error) : textOf(error))
   return recordOf(result)
 }
+type Answer = Record<string, any>
 
 export interface McpTool {
   name: string
@@ -22,14 +27,32 @@ export interface McpTool {
   inputSchema: Record<string, any>
 }
 
-export async function listTools(url: string): Promise<McpTool[]> {
-  const { tools } = await ask(url, 'tools/list', {}, patience)
+export const listTools = (url: string): Promise<McpTool[]> =>
+  unlessRefused(ask(url, 'tools/list', {}, patience), url, async server => ({ tools: await server.listTools() })).then(
+    ({ tools }) => readTools(tools),
+  )
+
+function readTools(tools: unknown) {
   if (!Array.isArray(tools)) throw '无效的响应'
   return recordsOf(tools).map(({ name, description, inputSchema }) => ({
     name: textOf(name),
     description: textOf(description),
     inputSchema: recordOf(inputSchema),
   }))
+}
+
+type Server = Awaited<ReturnType<typeof $mapi.misc.openToolServer>>
+
+/** Behind any other failure than a refusal the tool may have done its work. */
+async function unlessRefused(answer: Promise<Answer>, url: string, again: (server: Server) => Promise<Answer>) {
+  try {
+    return await answer
+  } catch (error) {
+    if (!/status code 4\d\d$/.test(faultText(error))) throw error
+    // What is no such server refuses this, too, in the words of a page for browsers.
+    const server = await $mapi.misc.openToolServer(url).catch(() => Promise.reject(error))
+    return again(server).finally(server.close)
+  }
 }
 
 /** Only objects need more than a text. */
@@ -39,8 +62,14 @@ export const mcpToolFields = ({ inputSchema }: McpTool): NodeField[] =>
     type: recordOf(schema).type === 'object' ? 'json' : 'text',
   }))
 
-export async function callTool(url: string, name: string, args: object) {
-  const { content, isError } = await ask(url, 'tools/call', { name, arguments: args })
+export async function callTool(url: string, name: string, inputs: Record<string, unknown>) {
+  // An object takes the place of what is not given.
+  const plain = Object.entries(inputs).map(([name, value]) => [name, isEmpty(value) ? {} : value])
+  const answer = ask(url, 'tools/call', { name, arguments: Object.fromEntries(plain) })
+  const { content, isError } = await unlessRefused(answer, url, async server => {
+    const tool = readTools(await server.listTools()).find(tool => tool.name === name)
+    return server.callTool(name, tool ? argumentsFor(tool, inputs) : inputs)
+  })
   const items = listOf(content).map(recordOf)
   const of = (type: string) => items.filter(item => item.type === type)
   return {
@@ -51,4 +80,24 @@ export async function callTool(url: string, name: string, args: object) {
     image: textOf(of('image').at(-1)?.data),
     isError: !!isError,
   }
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
+
+/** Fields and references give texts: each becomes what the tool wants. What is empty is left out, unless it must be there. */
+function argumentsFor({ inputSchema: { properties, required } }: McpTool, inputs: Record<string, unknown>) {
+  const args: Record<string, unknown> = {}
+  for (const [name, value] of Object.entries(inputs)) {
+    const { type, anyOf } = recordOf(recordOf(properties)[name])
+    const types = [type, ...recordsOf(anyOf).map(one => one.type)].flat()
+    const isText = types.includes('string')
+    if (!isEmpty(value)) args[name] = isText || typeof value !== 'string' ? value : valueOf(value, types)
+    else if (isText && listOf(required).includes(name)) args[name] = ''
+  }
+  return args
+}
+
+function valueOf(text: string, types: unknown[]) {
+  const value = jsonOf(text) ?? text
+  return types.includes('array') && !Array.isArray(value) ? [value] : value
 }
