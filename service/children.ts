@@ -18,7 +18,8 @@ export function noteChildrenIn(folder: string) {
 
 export function startChild(command: string, args: string[], option: SpawnOptions): ChildProcess {
   const { mark, markedEnv } = newMark()
-  const env = { ...process.env, ...option.env, ...markedEnv }
+  // Python would hold back what it prints until the program ends.
+  const env = { PYTHONUNBUFFERED: '1', ...process.env, ...option.env, ...markedEnv }
   const child = spawn(command, args, { ...option, env, detached: !windows, windowsHide: true })
   const leader = child.pid
   if (!leader) return child

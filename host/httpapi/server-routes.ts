@@ -100,7 +100,7 @@ serverRoutes.post(
     if (others.length) throw new Refusal(servers.severalVersions([record, ...others]))
     if (!record) return { removed: 0 }
     await stop(record)
-    forgetServer(await servers.serverInfoOf(record))
+    await forgetServer(await servers.serverInfoOf(record))
     const removed = removeRecord(generateServerKey(record))
     void tellMainWindow('httpserver:serverReload', {}, 'serverRemove.reload')
     return { removed }

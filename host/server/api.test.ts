@@ -49,7 +49,7 @@ test('a streamed answer is read until its end mark', async () => {
 
 test('a task of a package with its own HTTP server is followed to its end', async () => {
   const real = setTimeout
-  const hurry = (run: () => void, time?: number) => real(run, time === 5000 ? 1 : time)
+  const hurry = (run: () => void, time?: number, ...args: []) => real(run, time === 5000 ? 1 : time, ...args)
   const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
   const info = packageInRepo('test/packages/resident')
   const module = Object.assign(await getModule(info), { url })

@@ -78,8 +78,8 @@ answer<ServerRequests>({
   'server:stop': (_from, server) => operate(server, 'stop'),
   'server:listStarted': () => listStarted(),
   'server:cancel': (_from, server) => operate(server, 'cancel'),
-  'server:deletes': (_from, server) => {
-    forgetServer(server)
+  'server:deletes': async (_from, server) => {
+    await forgetServer(server)
     return true
   },
   'server:config': (_from, server) => operate(server, 'config'),

@@ -14,7 +14,7 @@ afterAll(site.stop)
 
 /** Five seconds between two questions are long for a test. */
 const real = setTimeout
-const hurry = (run: () => void, time?: number) => real(run, time === 5000 ? 1 : time)
+const hurry = (run: () => void, time?: number, ...args: []) => real(run, time === 5000 ? 1 : time, ...args)
 vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
 
 const sound = inRoot('sound.wav')

@@ -64,12 +64,17 @@ test('what stops a task is told: no workflow, the workflow itself, a cancel, a c
   expect(await call('asr')).toBe(mainTranslate('error.comfyuiNoAsrWorkflow'))
   expect(await call('textToImage', { param: { msg: 'No such node' } })).toBe('No such node')
 
-  const waiting = call('textToImage', { prompt: 'wait' })
-  await eventually(() => expect(logOf(server)).toContain(`Test_${ids}.queue.json`))
-  await eventually(() => expect(readdirSync(queue)).toEqual([]))
-  expect(await module.ping!()).toBe(true)
-  await module.cancel!()
-  expect(await waiting).toBe(mainTranslate('error.comfyuiTaskNoResult'))
+  for (const prompt of ['wait', 'refuse']) {
+    const waiting = call('textToImage', { prompt })
+    await eventually(() => expect(logOf(server)).toContain(`Test_${ids}.queue.json`))
+    await eventually(() => expect(readdirSync(queue)).toEqual([]))
+    expect(await module.ping!()).toBe(true)
+    const obeys = await Promise.resolve(module.cancel!()).then(
+      () => true,
+      () => false,
+    )
+    expect([await waiting, obeys]).toEqual([mainTranslate('error.comfyuiTaskNoResult'), prompt === 'wait'])
+  }
 
   expect(await call('textToImage', { prompt: 'crash' })).toBe(exited)
   expect(heard.at(-1)).toMatchObject({ type: 'error' })

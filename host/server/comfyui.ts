@@ -167,9 +167,10 @@ export function createComfyUI(link: ServerLink): ServerOperations {
     },
     stop: () => launcher.stop(),
     async cancel(this: ServerModule) {
-      await launcherCancel(this)
-      // Whether its launcher reports a cancelled task is its own affair.
-      task?.settle(new Fault(mainTranslate('error.comfyuiTaskNoResult')))
+      const cancelled = task
+      // Whether its launcher obeys, and what it reports then, is its own affair.
+      const giveUp = () => cancelled?.settle(new Fault(mainTranslate('error.comfyuiTaskNoResult')))
+      await launcherCancel(this).finally(giveUp)
     },
     config,
     async restoreWorkflow({ comfyuiName }: { comfyuiName?: unknown }) {

@@ -37,7 +37,16 @@ export async function launcherPrepareConfigJson(config: object): Promise<string>
 
 type Result = Record<string, any>
 
-const marker = /VelmoraRunResult\[([^\]\n]*)\]\[([^\]\n]*)\]/g
+/** The Base64 text may go on in further lines: some programs begin a new one after 76 letters. */
+const marker = /VelmoraRunResult\[([^\]\n]*)\]\[([\w+/=\s-]*)\]/g
+const openMarker = /^VelmoraRunResult\[[^\]\n]*\]\[[\w+/=\s-]*$/
+
+/** Where the marker begins whose end is still to come, or the end of the text. */
+function wholeUntil(text: string) {
+  const start = text.lastIndexOf('VelmoraRunResult[')
+  const isOpen = start >= 0 && text.length - start < longestMarker && openMarker.test(text.slice(start))
+  return isOpen ? start : text.length
+}
 
 function* markersIn(text: string) {
   for (const [, id, payload] of text.matchAll(marker))
@@ -81,10 +90,10 @@ export function createOutputReader(
     take(output: string) {
       rest += output
       if (output.includes('\n')) {
-        const end = rest.lastIndexOf('\n') + 1
-        const lines = rest.slice(0, end)
+        const lines = rest.slice(0, rest.lastIndexOf('\n') + 1)
+        const end = wholeUntil(lines)
         rest = rest.slice(end)
-        read(lines)
+        if (end) read(lines.slice(0, end))
       } else if (rest.length > longestLine) rest = rest.slice(-longestMarker)
     },
     end() {
@@ -133,7 +142,7 @@ export async function launcherSubmitAndQuery(
     if (status === 'running') continue
     output.end()
     if (status !== 'success') throw new Fault(`运行错误：${result.msg || '请在模型日志中查看错误日志'}`)
-    module.sendLog('success')
+    module.sendLog('success\n')
     return { result, endTime: Date.now() }
   }
   throw new Fault('timeout')
@@ -152,7 +161,10 @@ export async function launcherSubmitConfigJsonAndQuery(module: ServerModule, con
   return answer
 }
 
+/** Seconds. One that is too busy to answer may still have heard it. */
+const cancelTime = 10
+
 export async function launcherCancel(module: ServerModule) {
-  const answer = await requestPost(`${module.url}cancel`, {})
+  const answer = await requestPost(`${module.url}cancel`, {}, { timeout: cancelTime })
   if (answer.code !== 0) throw new Fault(`cancel ${answer.msg}`)
 }

@@ -32,6 +32,8 @@ export interface ServerOperations extends Partial<ModelMethods> {
   ping?(): boolean | Promise<boolean>
   stop?(): unknown
   cancel?(): unknown
+  /** Ends what stays loaded for the next call, when there will be none. */
+  release?(): unknown
   config?(): ServerConfigResult | Promise<ServerConfigResult>
   [more: string]: any
 }

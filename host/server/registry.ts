@@ -17,6 +17,8 @@ interface Hosted extends ReturnType<typeof createLink> {
   stamp: string
   /** Model calls in progress. */
   calls: Call[]
+  /** Its server was deleted. It goes on for the calls in progress, and for that server if it is added again meanwhile. */
+  isForgotten?: boolean
 }
 
 interface Call {
@@ -51,7 +53,9 @@ async function renew(server: ServerInfo, known?: Promise<Hosted>): Promise<Hoste
   const found = await known
   if (!found) return make(server)
   if (found.calls.length || found.state.started || found.stamp === (await packageStamp(server))) return found
-  return (await lives(found)) ? found : make(server)
+  if (found.module.release) await found.module.release()
+  else if (await lives(found)) return found
+  return make(server)
 }
 
 async function make(server: ServerInfo): Promise<Hosted> {
@@ -114,7 +118,11 @@ export async function callFunction(
   }
   const own: Call = { wish, channel, answer: caller.run(server, work) }
   calls.push(own)
-  return own.answer.finally(() => calls.splice(calls.indexOf(own), 1))
+  found.isForgotten = false
+  return own.answer.finally(() => {
+    calls.splice(calls.indexOf(own), 1)
+    if (found.isForgotten) forgetServer(server).catch(error => log.error('server.forget.error', errorToText(error)))
+  })
 }
 
 /** Whoever asks for the same after this wants it done anew. */
@@ -158,8 +166,14 @@ export async function listStarted(): Promise<ServerInfo[]> {
 export const isStarted = async ({ localPath }: ServerInfo) =>
   Boolean((await hosted.get(localPath)?.catch(() => undefined))?.state.started)
 
-/** Forgets the server's module: its files are read again at the next use. What it runs goes on. */
-export const forgetServer = (server: ServerInfo) => void hosted.delete(server.localPath)
+/** Forgets the server's module, once it has done what it is doing: its files are read again at the next use. */
+export async function forgetServer({ localPath }: ServerInfo) {
+  // One that is not ready yet has nothing to end.
+  const found = await Promise.race([hosted.get(localPath), undefined]).catch(() => undefined)
+  if (found?.calls.length) return void (found.isForgotten = true)
+  hosted.delete(localPath)
+  await found?.module.release?.()
+}
 
 /** How long a server may take to end, and the pause between two looks, in milliseconds. */
 const stopTime = 60_000

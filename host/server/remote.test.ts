@@ -4,7 +4,7 @@ import { eventually } from '../../test/eventually'
 import { marker, startRemote } from '../../test/remote'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
-import { callFunction, cancelCalls, forgetServer, getModule, stopAll } from './registry'
+import { callFunction, cancelCalls, getModule, stopAll } from './registry'
 
 const remote = await startRemote()
 const answers = { ...remote.answers }
@@ -80,11 +80,12 @@ test('a task is followed until it ends; nobody else gets in, and nothing is sent
 })
 
 test('a task that a crash has left at work there is followed, and not done a second time', async () => {
-  const speak = () => callFunction(server, 'soundTts', { id: 'Left_1', param: {} })
+  // A server in another folder is as new as one after a crash.
+  const speak = (folder = 'after') =>
+    callFunction({ ...server, localPath: inRoot(folder) }, 'soundTts', { id: 'Left_1', param: {} })
   remote.answers.query = () => remote.say('running')
-  const lost = speak()
+  const lost = speak('before')
   await eventually(() => expect(remote.asked).toContain('query'))
-  forgetServer(server)
   const found = speak()
   Object.assign(remote.answers, answers)
   expect((await found).data.data).toHaveProperty('url')

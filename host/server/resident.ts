@@ -5,6 +5,7 @@ import { shell } from '../services'
 import { availablePort, env } from './environment'
 import { createOutputReader, launcherPrepareConfigJson } from './launcher'
 import type { ServerLink } from './module'
+import { createTranscript } from './run-log'
 
 export interface ResidentOption {
   /** Under this id it reports what belongs to no task. */
@@ -48,8 +49,9 @@ export function createResident(link: ServerLink, option: ResidentOption) {
       () => id,
       (_lines, result) => result && report(result),
     )
+    const { print, remark } = createTranscript(link.sendLog)
     const hear = (text: string) => {
-      link.sendLog(text)
+      print(text)
       option.heard?.(text)
       output.take(text)
     }
@@ -67,10 +69,10 @@ export function createResident(link: ServerLink, option: ResidentOption) {
       // It may print for weeks.
       forgetful: true,
       stdout: hear,
-      stderr: link.sendLog,
+      stderr: print,
       success: () => tell('success'),
       error(message) {
-        link.sendLog(message)
+        remark(message)
         tell('error')
       },
     })

@@ -1,6 +1,16 @@
 /** The log files of the model servers' runs. */
 import { file } from '../services'
 
+/** A program's output in the log of its run, and remarks of our own: each of those stands in a line of its own. */
+export function createTranscript(write: (text: string) => void) {
+  let isLineOpen = false
+  function print(text: string) {
+    if (text) isLineOpen = !text.endsWith('\n')
+    write(text)
+  }
+  return { print, remark: (text: string) => print(`${isLineOpen ? '\n' : ''}${text}\n`) }
+}
+
 /** What came while its file was being written to. A program may print faster than a disk takes single lines. */
 const waiting = new Map<string, string>()
 

@@ -6,7 +6,7 @@ import { eventually } from '../../test/eventually'
 import type { ServerInfo } from '../../contract/record'
 import { mainTranslate } from '../lang'
 import { heard, inRoot, logOf, logSize, packageInRepo, packageOf } from './fixture'
-import { callFunction, getModule } from './registry'
+import { callFunction, forgetServer, getModule } from './registry'
 
 const failed = mainTranslate('error.runFailedCheckLog')
 const memory = mainTranslate('error.runtimeVramOverflow')
@@ -35,12 +35,19 @@ const halves = `
   setTimeout(() => process.stdout.write(whole.slice(40)), 100)`
 
 test.each([
-  ['crashes', 'process.exit(7)', failed, /exit code 7$/],
-  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /exit code 1$/],
+  ['crashes', 'process.exit(7)', failed, /^exit code 7\n$/],
+  ['crashes with a reason', `report({ error: 'No voice' }); process.exitCode = 1`, 'No voice', /\]\nexit code 1\n$/],
   ['leaves an empty file', `writeFileSync('empty', ''); report({ url: process.cwd() + '/empty' })`, failed, /Velmora/],
   ['ends without a result', `console.log('done')`, failed, /done\nRead as the result of SoundTts_\d+: {}/],
   ['prints half a marker', `process.stdout.write(marker({ url: 'half' }).slice(0, -4))`, failed, /Velmora/],
   ['prints a marker in two pieces', halves, 'split', /so far/],
+  [
+    'breaks the lines of its marker',
+    `console.log(marker({ url: 'long', more: 'x'.repeat(99) }).replace(/.{76}/g, '$&\\n'))`,
+    'long',
+    /./,
+  ],
+  ['does not close its first marker', `console.log(marker({ url: 'a' }).slice(0, -1)); report({ url: 'b' })`, 'b', /./],
   ['prints a broken marker first', `console.log(\`VelmoraRunResult[\${task.id}][x]\`); report({ url: 'b' })`, 'b', /./],
   ['says that the graphics memory is full', `console.error('CUDA out of memory'); process.exit(1)`, memory, /CUDA/],
   ['is killed', `process.kill(process.pid, 'SIGKILL')`, failed, /exit code/],
@@ -108,6 +115,40 @@ test.each([
   expect(answer).toEqual(outcome)
 })
 
+test('a program that stays loaded ends with its server, but not in the middle of a task', async () => {
+  vi.stubEnv('PYTHONUNBUFFERED', undefined)
+  const server = packageOf(
+    'loaded',
+    `report({ url: process.pid + ' ' + process.env.PYTHONUNBUFFERED, End: task.modelConfig.text === 'short' })
+    setTimeout(() => report({ End: true }), 500)
+    setInterval(() => {}, 1000)`,
+  )
+  const isRunning = (answer: string) => {
+    try {
+      return process.kill(parseInt(answer), 0)
+    } catch {
+      return false
+    }
+  }
+
+  const idle = await speak(server, 'short')
+  // Python holds back what it prints unless it is told not to.
+  expect(idle).toMatch(/^\d+ 1$/)
+  await forgetServer(server)
+  expect(isRunning(idle)).toBe(false)
+
+  const working = speak(server, 'long')
+  const { url } = await eventually(() => {
+    expect(heard.at(-1)!.data.result.url).not.toBe(idle)
+    return heard.at(-1)!.data.result
+  })
+  await forgetServer(server)
+  expect(isRunning(url)).toBe(true)
+  expect(await working).toBe(url)
+  await eventually(() => expect(isRunning(url)).toBe(false))
+  vi.unstubAllEnvs()
+})
+
 test('what the caller leaves out has the value that the form begins with', async () => {
   const server = packageOf('defaults', 'report({ url: JSON.stringify([task.modelConfig.param, task.setting]) })')
   const fields = [{ name: 'a', defaultValue: 1 }, { name: 'b', defaultValue: 2 }, { name: 'c' }]
@@ -158,7 +199,7 @@ test('a program that works on after its task is waited for; what others left in 
 
   expect(await speak(server, 'stay')).toBe('stay')
   const next = speak(server, 'next')
-  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json$/))
+  await eventually(() => expect(logOf(server)).toMatch(/Another task is running, queued at \d+\.queue\.json\n$/))
   expect(readdirSync(queue)).toHaveLength(2)
   writeFileSync(join(inRoot('lingering'), 'leave'), '')
   expect(await next).toBe('next')

@@ -13,6 +13,7 @@ import { exclusiveMethods, promisedResult, taskFailure, type ModelCall } from '.
 import { formOf } from './functions'
 import { createOutputReader, errorDetect, launcherPrepareConfigJson, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
+import { createTranscript } from './run-log'
 
 type Result = Record<string, any>
 
@@ -29,7 +30,7 @@ interface Task {
 
 /** A program may run on after it has reported the end of its task. */
 interface RunningProgram {
-  stop(): void
+  stop(): Promise<void>
   /** Whether it ended well. */
   ended: Promise<boolean>
 }
@@ -44,6 +45,8 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
   const folder = link.ServerInfo.localPath
   const queue = join(folder, 'velmora-queue')
+  const { print, remark } = createTranscript(link.sendLog)
+  let isReleased = false
   let task: Task | null = null
   let program: RunningProgram | null = null
 
@@ -78,7 +81,7 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       await file.deletes(taskFile)
       return answer
     } catch (thrown) {
-      link.sendLog(`Read as the result of ${data.id}: ${JSON.stringify(result)}\n`)
+      remark(`Read as the result of ${data.id}: ${JSON.stringify(result)}`)
       throw thrown
     }
   }
@@ -90,7 +93,7 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
     task.parked = join(queue, name)
     // The program that runs may look for it at any moment.
     await throughDraft(task.parked, draft => file.copy(taskFile, draft))
-    link.sendLog(`Another task is running, queued at ${name}`)
+    remark(`Another task is running, queued at ${name}`)
     const done = await ended
     if (!(await file.exists(task.parked))) return done
     await file.deletes(task.parked)
@@ -124,23 +127,23 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
         cwd: folder,
         env: variables,
         stdout(text) {
-          link.sendLog(text)
+          print(text)
           output.take(text)
         },
         stderr(text) {
-          link.sendLog(text)
+          print(text)
           errorOutput.take(text)
         },
         success: () => resolve(true),
         error(_message, code) {
-          link.sendLog(`exit code ${code}`)
+          remark(`exit code ${code}`)
           resolve(false)
         },
       })
     })
     const expire = () => {
       child.stop().catch(error => log.error('ziruVizuva.timeout.stop.error', error))
-      link.sendLog('timeout')
+      remark('timeout')
       if (!task?.parked) task?.settle(false)
     }
     const limit = timeout > 0 ? setTimeout(expire, timeout * 1000) : undefined
@@ -173,7 +176,7 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       const parked = (await file.list(queue)).find(entry => entry.name.endsWith('.queue.json'))
       if (!parked) return
       const taskFile = await file.temp('json')
-      if (task || program) return
+      if (task || program || isReleased) return
       copyFileSync(parked.pathname, taskFile)
       rmSync(parked.pathname)
       await launch(taskFile, timeout)
@@ -200,6 +203,10 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
     async cancel() {
       if (task?.parked) await file.deletes(task.parked)
       program?.stop()
+    },
+    async release() {
+      isReleased = true
+      await program?.stop()
     },
     config: () => ({
       code: 0,
