@@ -1,5 +1,5 @@
 import { dataRoot } from '../../test/mapi'
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { translate } from '../lang'
@@ -49,8 +49,8 @@ const trim = defineRunner<{ video: string }, Job>({
 })
 useTaskStore().register('Trim', trim)
 
-const submit = async () => {
-  const { taskId, result } = await trim.Run({ title: 'a', video: 'a.mp4' })
+const submit = async (video = film) => {
+  const { taskId, result } = await trim.Run({ title: 'a', video })
   return { id: Number(taskId), end: await result() }
 }
 const wait = async (id: number) => (await trim.Run({ taskId: id, title: '', video: '' })).result()
@@ -95,9 +95,13 @@ test('a failed or busy step is the one that runs again; the ones before it have 
   expect(ran).toEqual(['Join 3 1,2', 'Join 3 1,2'])
 })
 
-test('what a step makes after its task was cancelled does not stay in the hub', async () => {
+test.each([
+  ['the hub', () => $mapi.file.hubSave(film)],
+  ['the temp folder', () => $mapi.file.temp('mp4')],
+])('what a step makes after its task was cancelled does not stay in %s', async (_, make) => {
   const { id } = await submit()
-  const file = await $mapi.file.hubSave(film)
+  const file = await make()
+  writeFileSync(file, 'film')
   let finish = () => {}
   answers = { 'Join 3 1,2': new Promise(resolve => (finish = () => resolve({ file }))) }
   await choose(id)
@@ -106,6 +110,17 @@ test('what a step makes after its task was cancelled does not stay in the hub', 
   expect((await wait(id)).code).toBe(-1)
   finish()
   await vi.waitUntil(() => !existsSync(file))
+})
+
+test('a task whose video has gone while it waited fails when the user lets it go on', async () => {
+  const video = join(dataRoot, 'gone.mp4')
+  writeFileSync(video, 'film')
+  const { id, end } = await submit(video)
+  expect(end.data).toEqual({ status: 'pause' })
+  rmSync(video)
+  await useTaskStore().dispatch('Trim', id)
+  await vi.waitUntil(async () => (await TaskService.get(id))!.status === 'fail')
+  expect((await wait(id)).msg).toBe(translate('error.fileNotFound'))
 })
 
 test('nothing but a whole result is a success; a step whose file has gone is done again', async () => {

@@ -116,6 +116,10 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       if (!quiet.includes(name as keyof Job)) await save({ status: 'running' })
       fireChange({ biz, bizId: record.id }, 'running')
       const waits = !isWork && (step.type ?? record.type) === record.type
+      // Nobody can answer for a video that is gone, and what follows the answer needs it.
+      const { video } = record.modelConfig
+      if (waits && next !== 'End' && video && !(await $mapi.file.exists(video)))
+        throw new Fault(`FileNotFound: ${video}`)
       const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined
       if (left === retry) return 'retry'
       if (left === written) Object.assign(job[name], (await read(record.id)).jobResult[name])
