@@ -1,7 +1,8 @@
 /** `/api/model`: what the installed models can do. */
 import { Router } from 'express'
+import { describe, summarize } from './describe'
 import { dataRoute, required } from './reply'
-import { describe, resolveServerRecord, summarize, usableServers } from './servers'
+import { resolveServerRecord, usableServers } from './servers'
 
 export const modelRoutes = Router()
 

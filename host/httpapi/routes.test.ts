@@ -1,6 +1,6 @@
 import { post } from './client.fixture'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { db } from '../db'
 import { appEnv } from '../env'
@@ -46,6 +46,19 @@ test('a package is installed where it lies, seen, set up and removed', async () 
   expect(await post('server/remove', { server: 'voice' })).toEqual({ removed: 1 })
   expect(await post('server/remove', { server: 'voice' })).toEqual({ removed: 0 })
   expect(await listRecords()).toEqual([])
+})
+
+test('a model tells the parameters of its functions, and its general models', async () => {
+  const told = async (path: string) => {
+    const { name } = await post('server/install', { path: resolve(path) })
+    return post('model/info', { server: name })
+  }
+  const { functions } = await told('examples/espeak')
+  const [speaker, speed] = functions[0].param
+  expect(speaker).toMatchObject({ name: 'speaker', default: 'Andy', options: [{ value: 'Andy' }, { value: 'Annie' }] })
+  expect(speed).toMatchObject({ name: 'speed', default: 1, min: 0.5, max: 2 })
+  const result = [{ name: 'text', title: 'Text', type: 'string', description: '' }]
+  expect((await told('test/packages/nine')).general).toMatchObject([{ name: 'describe', param: [], result }])
 })
 
 test('changes that arrive at the same moment all stay', async () => {
@@ -146,8 +159,9 @@ test('a call becomes a task row in the form that its runner reads', async () => 
     [
       'general',
       { generalName: 'g', prompt: 'cat', param: speed },
-      { title: 'cat', modelConfig: { funcName: 'g', param: { prompt: 'cat', param: speed }, resultDef: [] } },
+      { title: 'cat', modelConfig: { funcName: 'g', param: { prompt: 'cat', speed: 2, param: speed }, resultDef: [] } },
     ],
+    ['general', { generalName: 'g', param: { prompt: 'cat' } }, { title: 'cat' }],
     [
       'comfyui',
       { comfyuiName: 'w1', param: { prompt: 'cat' } },

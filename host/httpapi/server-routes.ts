@@ -7,6 +7,7 @@ import { setExtraEnv } from '../server/environment'
 import { changeRecord, removeRecord, saveRecord } from '../server/records'
 import { errorToText, forgetServer, isStarted, stopServer } from '../server/registry'
 import { listWorkflows } from '../server/workflows'
+import { summarize } from './describe'
 import { tellMainWindow } from './main-window'
 import { readInstallPackage } from './model-package'
 import { dataRoute, pollUntilDone, Refusal, required } from './reply'
@@ -24,7 +25,7 @@ export const serverRoutes = Router()
 
 serverRoutes.post(
   '/list',
-  dataRoute(() => servers.usableServers().map(servers.summarize)),
+  dataRoute(() => servers.usableServers().map(summarize)),
 )
 
 serverRoutes.post(

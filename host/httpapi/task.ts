@@ -18,6 +18,8 @@ const callables: Record<string, Callable> = {
 /** Writes the task and answers its kind and id; the main window's queue runs it. */
 export async function submitCall(record: ServerRecord, functionName: string, param: Fields) {
   if (functionName === 'comfyui') [functionName, param] = await routeWorkflow(record, param)
+  // Some models read what is meant for them in `param`, others beside it.
+  if (functionName === 'general') param = { ...recordOf(param.param), ...param }
   if (!Object.hasOwn(callables, functionName)) throw new Refusal(`Unknown function: ${functionName}`)
   const { biz, titleFrom, title } = callables[functionName]
   const taskId = insertTask({

@@ -29,6 +29,8 @@ const generated = (ending: string) => expect.stringMatching(new RegExp(`^\\d{13}
 test.each([
   [{ fileBase64: `data:image/png;base64,${hello}` }, generated('png'), 'image/png'],
   [{ fileBase64: `data:audio/x-foo;base64,${hello}` }, generated('bin'), 'audio/x-foo'],
+  [{ fileBase64: `data:video/webm;codecs=vp8,opus;base64,${hello}` }, generated('webm'), 'video/webm'],
+  [{ fileBase64: 'data:text/plain,hello' }, generated('txt'), 'text/plain'],
   [{ fileBase64: hello, name: 'a/..' }, generated('bin'), 'application/octet-stream'],
   [{ fileBase64: hello, name: '../../database.db' }, 'database.db', 'application/octet-stream'],
   [{ fileBase64: hello, name: '..\\..\\note.txt' }, 'note.txt', 'application/octet-stream'],
@@ -43,6 +45,7 @@ test.each([
 test('a request without a whole file is refused and leaves nothing', async () => {
   const before = readdirSync(uploads())
   expect(await post('upload')).toBe('400 Missing file (multipart) or fileBase64 (JSON)')
+  expect(await post('upload', { fileBase64: 'data:image/png;base64,@' })).toBe('400 fileBase64 is no valid data URL')
   expect(await post('upload', form('film', 'film', 'a.mp4'))).toBe('400 Unexpected file field')
 
   const type = { 'Content-Type': 'multipart/form-data; boundary=x' }

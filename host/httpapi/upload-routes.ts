@@ -55,15 +55,25 @@ async function keepUploaded({ path, originalname, size, mimetype }: Express.Mult
   return { path: kept, name: originalname, size, mime: mimetype }
 }
 
+async function readEncoded(text: string) {
+  if (!/^data:/i.test(text)) return { bytes: Buffer.from(text, 'base64'), mime: 'application/octet-stream' }
+  // Browsers name the codecs of a recording, with a comma between them, where a comma begins the data.
+  const plain = text.replace(/^(data:[^;,]*);.*(;base64,[^;,]*)$/is, '$1$2')
+  const read = await fetch(plain).catch(() => {
+    throw new Refusal('fileBase64 is no valid data URL')
+  })
+  const [mime] = read.headers.get('content-type')!.split(';')
+  return { bytes: Buffer.from(await read.arrayBuffer()), mime }
+}
+
 async function keepEncoded({ fileBase64, name: wanted }: Fields) {
   const text = textOf(fileBase64)
   if (!text) throw new Refusal('Missing file (multipart) or fileBase64 (JSON)')
-  const [, mime = 'application/octet-stream', data = text] = /^data:([^;]*);base64,(.*)$/.exec(text) ?? []
+  const { bytes, mime } = await readEncoded(text)
   const own = safeFileName(textOf(wanted).split(/[/\\]/).at(-1)!)
   const isName = !/^\.{0,2}$/.test(own) && Buffer.byteLength(own) <= 255
   const name = isName ? own : newName(file.ext(own) || dataUrlExtensions[mime] || 'bin')
   const path = join(await uploadsFolder(), name)
-  const bytes = Buffer.from(data, 'base64')
   await file.writeBuffer(path, bytes)
   return { path, name, size: bytes.length, mime }
 }
