@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SqlValue } from '../contract/request'
 import { ownFolders } from '../test/folders'
 import { ask } from './channels'
@@ -40,6 +40,14 @@ function oldDatabase(file: string, version: number) {
 
 test('nothing is answered before the database is open', async () => {
   await expect(ask('db:select', 'SELECT 1', [])).rejects.toThrow('DBNotInitialized')
+})
+
+test('a package built for another Node.js is told apart from a damaged file', () => {
+  ownFolders()
+  vi.spyOn(process, 'dlopen').mockImplementationOnce(() => {
+    throw Object.assign(new Error('compiled against a different Node.js version'), { code: 'ERR_DLOPEN_FAILED' })
+  })
+  expect(() => db.init()).toThrow('npm start')
 })
 
 test.each([3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])('a database of version %i keeps its rows', async version => {
@@ -125,8 +133,12 @@ const schema = () =>
 
 test('a new database has the whole schema, beside a user-data folder that holds its own', async () => {
   const { userData, dataRoot } = ownFolders()
+  expect(db.isBehind()).toBe(true)
   db.init()
+  expect(db.isBehind()).toBe(false)
   expect(schema()).toEqual(latest)
+  // SQLite counts the transactions there. A slow disk takes a second for each.
+  expect(readFileSync(join(dataRoot, 'database.db')).readUInt32BE(24)).toBe(1)
   expect(db.select('SELECT version FROM migrate').map(row => row.version)).toEqual(migrations.map(step => step.version))
 
   writeFileSync(join(userData, 'database.db'), '')

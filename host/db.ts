@@ -4,7 +4,9 @@ import { Fault, faultText } from '../contract/fault'
 import type { DbRequests, SqlValue } from '../contract/request'
 import { answer } from './channels'
 import { locateFile } from './document'
+import { appEnv } from './env'
 import { createHubFiles } from './hub-files'
+import { mainTranslate } from './lang'
 import { log } from './log'
 import { migrations } from './migrations'
 import { storageHolds } from './storage'
@@ -26,21 +28,35 @@ const bind = (params: SqlValue[]) =>
 
 const run = (sql: string, params: SqlValue[]) => opened().prepare(sql).run(bind(params))
 
+/** What SQLite says is about the file. Any other failure means that it has not been loaded. */
+function open(file: string) {
+  try {
+    return new Database(file)
+  } catch (error) {
+    if (error instanceof Database.SqliteError) throw error
+    log.error('DB.Missing', faultText(error))
+    throw new Fault(mainTranslate('error.packageUnfit', { folder: appEnv.appRoot }))
+  }
+}
+
 export const db = {
+  /** Whether `init` may have steps to take, which last on a slow disk. */
+  isBehind() {
+    try {
+      const file = new Database(locateFile('database.db'), { readonly: true })
+      const done = file.prepare('SELECT version FROM migrate').all().length
+      file.close()
+      return done < migrations.length
+    } catch {
+      return true
+    }
+  },
   /** Opens the file and brings its schema up to date. */
   init() {
     try {
-      connection = new Database(locateFile('database.db'))
+      connection = open(locateFile('database.db'))
       migrate(connection)
       hubFiles.follow(connection)
-      // Every list, count and restart of tasks asks for one kind.
-      db.execute('CREATE INDEX IF NOT EXISTS data_task_biz ON data_task (biz, type)')
-      // A live may leave ten thousands of events beside the voices.
-      db.execute('CREATE INDEX IF NOT EXISTS data_storage_biz ON data_storage (biz, title)')
-      // Each run of a workflow holds its whole document: reading past thousands of them takes a tenth of a second.
-      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_workflow ON workflow_log (workflowId, createdAt)')
-      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_pause ON workflow_log (pauseById)')
-      db.execute('CREATE INDEX IF NOT EXISTS workflow_log_status ON workflow_log (status)')
       log.info('Database connected successfully')
     } catch (thrown) {
       log.error('DBConnect SQLite database failed:', faultText(thrown))
@@ -56,17 +72,39 @@ export const db = {
   isFileReferenced,
 }
 
-/** Each version lands whole, together with its mark, or not at all. */
+/**
+ * Each version lands whole, together with its mark, or not at all; those before a failing one stay. All are one
+ * transaction, since a slow disk takes a second or more to end one.
+ */
 function migrate(database: Database.Database) {
-  db.execute('CREATE TABLE IF NOT EXISTS migrate (id INTEGER PRIMARY KEY, version INTEGER)')
-  for (const { version, up } of migrations) {
-    if (db.first('SELECT id FROM migrate WHERE version = ?', [version])) continue
-    log.info('DB.Migrate', { version })
-    database.transaction(() => {
-      up(db)
-      db.insert('INSERT INTO migrate (version) VALUES (?)', [version])
-    })()
-  }
+  let failure: unknown
+  database.transaction(() => {
+    db.execute('CREATE TABLE IF NOT EXISTS migrate (id INTEGER PRIMARY KEY, version INTEGER)')
+    for (const { version, up } of migrations) {
+      if (db.first('SELECT id FROM migrate WHERE version = ?', [version])) continue
+      log.info('DB.Migrate', { version })
+      try {
+        database.transaction(() => {
+          up(db)
+          db.insert('INSERT INTO migrate (version) VALUES (?)', [version])
+        })()
+      } catch (error) {
+        // A full disk, for one, has undone the others, too.
+        if (!database.inTransaction) throw error
+        failure = error
+        return
+      }
+    }
+    // Every list, count and restart of tasks asks for one kind.
+    db.execute('CREATE INDEX IF NOT EXISTS data_task_biz ON data_task (biz, type)')
+    // A live may leave ten thousands of events beside the voices.
+    db.execute('CREATE INDEX IF NOT EXISTS data_storage_biz ON data_storage (biz, title)')
+    // Each run of a workflow holds its whole document: reading past thousands of them takes a tenth of a second.
+    db.execute('CREATE INDEX IF NOT EXISTS workflow_log_workflow ON workflow_log (workflowId, createdAt)')
+    db.execute('CREATE INDEX IF NOT EXISTS workflow_log_pause ON workflow_log (pauseById)')
+    db.execute('CREATE INDEX IF NOT EXISTS workflow_log_status ON workflow_log (status)')
+  })()
+  if (failure) throw failure
 }
 
 /** Whether any text of any table or stored document names the file, leaving out one row of one table. */

@@ -52,7 +52,7 @@ Object.assign(appEnv, {
   dataRootDefault: join(defaultUserData, 'data'),
 })
 
-/** Answers how to give the folders up, or null when the application runs there already. */
+/** Answers how to give the folders up, or what the application says that runs there already. */
 async function claimFolders() {
   for (const folder of ['.', 'logs', 'storage']) {
     const path = join(appEnv.dataRoot, folder)
@@ -69,9 +69,12 @@ function refuseFolder(error: unknown): never {
   process.exit(1)
 }
 
-const release = await claimFolders().catch(refuseFolder)
-if (!release) process.exit(0)
-process.on('exit', release)
+const claim = await claimFolders().catch(refuseFolder)
+if (typeof claim === 'string') {
+  console.log(claim)
+  process.exit(0)
+}
+process.on('exit', claim)
 
 const { VELMORA_DEBUG_PORT } = process.env
 const launch = launchBrowser({

@@ -38,6 +38,7 @@ export async function quit() {
 export async function giveUp(reason: string) {
   log.error('GivenUp', reason)
   console.error(reason)
+  await desktop.hideSplash().catch(() => {})
   if (!process.env.VELMORA_VIRTUAL_DISPLAY) {
     const text = `${reason}\n${mainTranslate('quit.click')}`
     await notice(text).catch(error => log.error('quit.notice.error', error))

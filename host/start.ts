@@ -61,16 +61,31 @@ async function startAll(launch: Launch) {
   })
   ready.catch(() => {}) // awaited below
 
-  const { db, UserService, httpApi, createMainWindow, showMainWindow, forceQuit, quit, end, isEnding, giveUp, file } =
-    await core()
+  const {
+    db,
+    UserService,
+    httpApi,
+    createMainWindow,
+    greet,
+    showMainWindow,
+    forceQuit,
+    quit,
+    end,
+    isEnding,
+    giveUp,
+    file,
+  } = await core()
   await endLeftovers(appEnv.dataRoot)
   // What is asked of the cloud waits for the account, the start does not.
   UserService.init().catch(error => log.error('User.init.error', error))
-  let unreadable = ''
+  // The splash greets while a slow disk takes its time for the schema.
+  if (db.isBehind()) await ready.then(setDesktop).then(greet)
+  let refusal = ''
   try {
     db.init()
   } catch (error) {
-    unreadable = faultText(error)
+    const file = { path: locateFile('database.db'), reason: faultText(error) }
+    refusal = error instanceof Fault ? error.message : mainTranslate('error.databaseUnreadable', file)
   }
 
   const desktop = await ready
@@ -84,8 +99,7 @@ async function startAll(launch: Launch) {
   if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())
   desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
 
-  if (unreadable)
-    return giveUp(mainTranslate('error.databaseUnreadable', { path: locateFile('database.db'), reason: unreadable }))
+  if (refusal) return giveUp(refusal)
   const { hubFiles } = await core()
   hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)

@@ -36,6 +36,12 @@ async function executePageHook(window: DesktopWindow, name: string, data?: unkno
 /** Tells the page who it is and where the application's folders are. */
 export const ready = (window: DesktopWindow, name: string) => send(window, 'APP_READY', { name, AppEnv: appEnv })
 
+/** Shows the splash. */
+export async function greet() {
+  const theme = config.all().darkMode
+  await desktop.showSplash(theme ? theme === 'dark' : undefined)
+}
+
 /** Until the main window's page has loaded for the first time, the window appears by itself and not before. */
 let opening = true
 
@@ -54,9 +60,7 @@ export async function createMainWindow() {
     opens: 'https',
   })
   // The browser opens the window first: it takes longer than the splash.
-  const theme = config.all().darkMode
-  const splash = desktop.showSplash(theme ? theme === 'dark' : undefined)
-  const closeSplash = () => splash.then(desktop.hideSplash).catch(() => {})
+  greet().catch(error => log.error('Splash.error', error))
 
   const main = await window
   runtime.mainWindow = main
@@ -78,13 +82,10 @@ export async function createMainWindow() {
     resetRunningServerCount()
     await main.show()
     ready(main, 'main')
-    if (opening) setTimeout(closeSplash, splashOverlap)
+    if (opening) setTimeout(() => desktop.hideSplash().catch(() => {}), splashOverlap)
     opening = false
   })
-  main.on('failed', async reason => {
-    await closeSplash()
-    await giveUp(mainTranslate('error.windowFailed', { reason, folder: log.root() }))
-  })
+  main.on('failed', reason => giveUp(mainTranslate('error.windowFailed', { reason, folder: log.root() })))
 }
 
 /** Brings the main window forward, or makes it anew. */
@@ -98,13 +99,15 @@ export async function showMainWindow() {
 }
 
 /**
- * Shows the main window to whoever starts the application once more, and answers whether it stays: a quit that was
- * asked for before may still be on its way here.
+ * Shows the main window to whoever starts the application once more, and answers what to tell him, or null when it does
+ * not stay: a quit that was asked for before may still be on its way here.
  */
 export async function comeForward() {
   await turn()
   if (!isEnding()) await Promise.race([hearMainWindow(), wait(longestSilence)])
-  return !isEnding()
+  if (isEnding()) return null
+  if (!process.env.VELMORA_VIRTUAL_DISPLAY) return 'Velmora is open already.'
+  return `Velmora runs already, without a display. To see it here, end it with "kill ${process.pid}" and start it again.`
 }
 
 async function hearMainWindow() {

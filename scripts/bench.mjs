@@ -15,7 +15,7 @@ import { virtualScreen } from './screen.mjs'
 
 await prepare({ build: true, tests: true })
 const { startApplication, until } = await load('test/application.ts')
-const { findBrowser } = await load('shell/browser.ts')
+const { browserProgram } = await load('shell/browser.ts')
 const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
 
 const benches = {
@@ -312,7 +312,7 @@ async function startBrowser() {
   ]
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
   const begin = Date.now()
-  const child = spawn(findBrowser(), args, { stdio: 'ignore', env: { ...process.env, ...screen.env } })
+  const child = spawn(browserProgram(), args, { stdio: 'ignore', env: { ...process.env, ...screen.env } })
   const portFile = join(profile, 'DevToolsActivePort')
   const port = await until('the browser', () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0])
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)

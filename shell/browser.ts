@@ -1,9 +1,8 @@
 /** The browser as a program: found, started, and spoken to over its DevTools pipe. */
 import { spawn } from 'node:child_process'
-import { accessSync, constants } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { Fault } from '../contract/fault'
+import { findBrowser } from './find-browser.mjs'
 
 type Listener = (params: any) => void
 
@@ -26,40 +25,11 @@ export interface Browser extends Session {
   complaints(): string
 }
 
-const programs = {
-  linux: ['chromium', 'google-chrome', 'google-chrome-stable', 'chromium-browser', 'microsoft-edge'],
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
-  win32: ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap(folder =>
-    ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].map(file =>
-      join(process.env[folder] ?? '', file),
-    ),
-  ),
-}
-
-export function findBrowser(env = process.env): string {
-  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
-  const names = programs[process.platform as keyof typeof programs] ?? programs.linux
-  const places = names.flatMap(name => (/[\\/]/.test(name) ? name : folders.map(folder => join(folder, name))))
-  const found = (env.VELMORA_CHROMIUM ? [env.VELMORA_CHROMIUM] : places).find(isProgram)
-  if (found) return found
-  throw new Fault(
-    env.VELMORA_CHROMIUM
-      ? `VELMORA_CHROMIUM names no program: ${env.VELMORA_CHROMIUM}`
-      : 'Velmora needs Chromium. Install it (on Debian and Ubuntu: apt install chromium) or name it in VELMORA_CHROMIUM.',
-  )
-}
-
-function isProgram(path: string) {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
+/** The browser's program. */
+export function browserProgram(): string {
+  const { path, missing } = findBrowser()
+  if (!path) throw new Fault(missing!)
+  return path
 }
 
 /** What every start of it needs on this system. */
@@ -70,7 +40,7 @@ export const systemFlags = [
 
 /** Answers at once; commands wait until the browser is up, and fail when it does not come up. */
 export function startBrowser(args: string[]): Browser {
-  const child = spawn(findBrowser(), ['--remote-debugging-pipe', ...args], {
+  const child = spawn(browserProgram(), ['--remote-debugging-pipe', ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   })
   // Many and harmless; the last ones matter only when it ends at once.

@@ -4,14 +4,21 @@ import { linkSync, readdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { join } from 'node:path'
 
+/** Neither the browser nor we can work on such a drive. */
+const noSockets = 'its drive takes no sockets, as those of Windows and most USB sticks do not'
+
 /**
- * Answers how to give the claim up, or null when another instance holds it, which has then come forward. Ours is asked
- * to do so by `comeForward`; when it answers false since it is ending, the later start waits for that and takes over.
+ * Answers how to give the claim up, or what another instance says that holds it and has come forward. Ours is asked to
+ * do so by `comeForward`; when it says nothing since it is ending, the later start waits for that and takes over.
  */
-export async function claimInstance(folder: string, comeForward: () => Promise<boolean>): Promise<(() => void) | null> {
+export async function claimInstance(
+  folder: string,
+  comeForward: () => Promise<string | null>,
+): Promise<(() => void) | string> {
   const server = createServer(async caller => {
     caller.on('error', () => {})
-    if (await comeForward()) caller.end('here')
+    const answer = await comeForward()
+    if (answer) caller.end(answer)
   })
   server.unref()
   const listen = (path: string) =>
@@ -20,7 +27,10 @@ export async function claimInstance(folder: string, comeForward: () => Promise<b
   if (process.platform === 'win32') {
     const key = createHash('sha256').update(folder).digest('hex').slice(0, 16)
     const pipe = `\\\\.\\pipe\\velmora-${key}`
-    while (!(await listen(pipe))) if (await isThere(() => connect(pipe))) return null
+    while (!(await listen(pipe))) {
+      const answer = await call(() => connect(pipe))
+      if (answer) return answer
+    }
     return () => void server.close()
   }
 
@@ -30,14 +40,15 @@ export async function claimInstance(folder: string, comeForward: () => Promise<b
   for (;;) {
     const numbers = readdirSync(folder).flatMap(name => Number(/^instance\.(\d+)$/.exec(name)?.[1] ?? []))
     const last = Math.max(0, ...numbers)
-    if (last && (await isThere(() => within(folder, () => connect(name(last)))))) {
+    const answer = last && (await call(() => within(folder, () => connect(name(last)))))
+    if (answer) {
       server.close()
       remove(own)
-      return null
+      return answer
     }
     if (!server.listening) {
       remove(own)
-      if (!(await within(folder, () => listen(own)))) throw new Error(`No socket can be made in ${folder}`)
+      if (!(await within(folder, () => listen(own)))) throw new Error(noSockets)
     }
     // The next number, not the dead one's: of two starts that found it dead, only one can make the new name.
     try {
@@ -64,12 +75,12 @@ function within<T>(folder: string, open: () => T): T {
   }
 }
 
-/** Whether somebody comes forward; false only once nobody is there any more. */
-function isThere(call: () => ReturnType<typeof connect>) {
-  return new Promise<boolean>(resolve =>
-    call()
-      .on('data', () => resolve(true))
-      .on('error', () => resolve(false))
-      .on('close', () => resolve(false)),
+/** What the one says who comes forward; nothing only once nobody is there any more. */
+function call(open: () => ReturnType<typeof connect>) {
+  return new Promise<string>(resolve =>
+    open()
+      .on('data', answer => resolve(String(answer)))
+      .on('error', () => resolve(''))
+      .on('close', () => resolve('')),
   )
 }

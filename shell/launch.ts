@@ -40,7 +40,7 @@ export interface Launch {
 /** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
 export async function launchBrowser({ splash, profile, debugPort }: LaunchOptions): Promise<Launch> {
   prepareProfile(profile)
-  if (process.env.VELMORA_VIRTUAL_DISPLAY) dropForeignLock(profile)
+  dropForeignLock(profile)
 
   const onX11 = process.platform === 'linux'
   const browser = startBrowser([

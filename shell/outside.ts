@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { findBrowser, systemFlags } from './browser'
+import { browserProgram, systemFlags } from './browser'
 import { prepareProfile } from './profile'
 
 /** What a window shows before it is led to its page: a command line can be read by everybody. */
@@ -33,7 +33,7 @@ export async function openEmpty(profile: string, storage: string) {
   if (!existsSync(join(profile, storage)))
     prepareProfile(profile, storage, { profile: { default_content_setting_values: permissions } })
   const wish = [`--user-data-dir=${profile}`, `--profile-directory=${storage}`, `--app=${emptyPage}`]
-  const child = spawn(findBrowser(), [...systemFlags, ...wish], { stdio: 'ignore' })
+  const child = spawn(browserProgram(), [...systemFlags, ...wish], { stdio: 'ignore' })
   await new Promise<void>((resolve, reject) => {
     child.once('exit', () => resolve())
     child.once('error', reject)

@@ -1,5 +1,5 @@
 /** The browser's data folder, set so that nothing of a browser shows in an application's windows. */
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 
@@ -23,12 +23,17 @@ export function prepareProfile(folder: string, profile = 'Default', more: Record
   writeFileSync(file, JSON.stringify(stored))
 }
 
+/** What `statfs` calls the drives that other computers may use, too: NFS, SMB in three versions, 9P and FUSE. */
+const sharedDrives = [0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x01021997, 0x65735546]
+
 /**
  * A crash leaves the browser's lock behind. When the computer has another name by now, as a container has each time, the
- * browser asks the user whether another computer is at work there. Call it where nobody would answer.
+ * browser asks the user whether another computer is at work there. On a drive of this computer we know that none is, and
+ * on a virtual display nobody would answer.
  */
 export function dropForeignLock(folder: string) {
   const lock = join(folder, 'SingletonLock')
+  if (!process.env.VELMORA_VIRTUAL_DISPLAY && sharedDrives.includes(statfsSync(folder).type)) return
   try {
     if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
   } catch {

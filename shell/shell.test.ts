@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -29,6 +29,9 @@ beforeAll(async () => {
     page,
     `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
   )
+  // A crash has left it there, and the computer has another name by now.
+  mkdirSync(join(folder, 'browser'))
+  symlinkSync('another-computer-12', join(folder, 'browser', 'SingletonLock'))
   screen = await virtualScreen()
   Object.assign(process.env, screen.env)
   const launch = await launchBrowser({

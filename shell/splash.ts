@@ -35,14 +35,19 @@ export async function makeSplash(
   await place({ windowState: 'normal' })
   await place({ left: at.x, top: at.y, width, height })
 
+  async function appear(dark?: boolean) {
+    const theme = dark === undefined ? '' : `document.documentElement.classList.toggle('dark', ${dark})`
+    // Unseen, it draws nothing and costs nothing.
+    await keeper.run(`${parsed}.then(() => { document.body.hidden = false; ${theme}; return ${drawnScript} })`)
+    await frame.show({ focus: false, at })
+  }
+  let appearing: Promise<void> | null = null
   return {
-    async show(dark?: boolean) {
-      const theme = dark === undefined ? '' : `document.documentElement.classList.toggle('dark', ${dark})`
-      // Unseen, it draws nothing and costs nothing.
-      await keeper.run(`${parsed}.then(() => { document.body.hidden = false; ${theme}; return ${drawnScript} })`)
-      await frame.show({ focus: false, at })
-    },
+    show: (dark?: boolean) => (appearing ??= appear(dark)),
     async hide() {
+      if (!appearing) return
+      await appearing
+      appearing = null
       await frame.hide()
       await keeper.run('document.body.hidden = true')
     },

@@ -1,5 +1,5 @@
 /** Walks through the real application as a desktop program: it greets, comes forward, refuses, and ends. */
-import { spawn, type ChildProcess } from 'node:child_process'
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -35,7 +35,8 @@ beforeAll(async () => {
 
   screen = await virtualScreen()
   display = await openDisplay(screen.env)
-  const starting = startApplication({ screen })
+  const env = { ...screen.env, VELMORA_VIRTUAL_DISPLAY: screen.env.DISPLAY }
+  const starting = startApplication({ screen: { ...screen, env } })
   starting.catch(() => {}) // awaited below
   first = await until('a window', async () => (await geometries()).at(-1))
   application = await starting
@@ -128,8 +129,10 @@ test('a second start brings the hidden window back as it was', async () => {
   await expect.poll(geometries).toEqual([large])
   await page.evaluate(() => $mapi.app.windowHide('main'))
   await expect.poll(geometries).toEqual([])
-  const second = spawn(application.host.spawnfile, application.host.spawnargs.slice(1), { env: application.env })
-  expect(await once(second, 'exit')).toEqual([0, null])
+  const second = spawnSync(application.host.spawnfile, application.host.spawnargs.slice(1), { env: application.env })
+  expect(second.status).toBe(0)
+  // Whoever sits at another display than this one would see nothing.
+  expect(String(second.stdout)).toContain(`kill ${application.host.pid}`)
   await expect.poll(geometries).toEqual([large])
   await page.evaluate(() => $mapi.app.windowMax('main'))
   await expect.poll(geometries).toEqual([normal])

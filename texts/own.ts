@@ -48,6 +48,7 @@ export const ownTexts = {
   'error.noSound': ['No sound can be read from this file: it is damaged or has no sound', '无法从此文件读取声音：文件已损坏或没有声音'],
   'error.noSubtitles': ['No subtitles can be read from this file: it is damaged or not in SRT format', '无法从此文件读取字幕：文件已损坏或不是 SRT 格式'],
   'error.notNamed': ['“{name}” is none of those saved here, or several of them. There are: {all}', '“{name}”不是已保存的项目，或有多个同名项目。现有：{all}'],
+  'error.packageUnfit': ['A part of Velmora cannot be loaded, as it happens after an update of Node.js. Run "npm start" in {folder}: it installs that part anew', 'Velmora 的一个组件无法加载，常见原因是 Node.js 已更新。请在 {folder} 中运行 “npm start”，该组件会自动重新安装'],
   'error.portTaken': ['Another program uses the port. Close that program, then try again', '端口被其他程序占用，请关闭该程序后重试'],
   'error.remoteUnreachable': ['{address} does not answer ({reason}). Check that the model server runs there and can be reached', '{address} 没有响应（{reason}），请检查该模型服务是否已启动且网络可达'],
   'error.secretsLocked': ['Your API keys cannot be read or stored: the password store of this computer is locked. Please unlock it and try again', '无法读取或保存 API 密钥：本机的密码库已锁定，请解锁后重试'],
