@@ -40,13 +40,20 @@ const kitStyles: Plugin = {
   },
 }
 
+/** The router would ask the browser for its store, 15 ms of the start, for places that nobody scrolls back to. */
+const quickRouter: Plugin = {
+  name: 'quick-router',
+  transform: {
+    filter: { id: /\/vue-router\// },
+    handler: code => code.replaceAll('sessionStorage', '({})'),
+  },
+}
+
 /** The pages. They are opened from file://, so every address in them is relative. */
 export default defineConfig({
   root: 'app/start',
   base: './',
-  plugins: [identity, bridge, vue(), kitStyles],
-  // Asking the browser for it takes 15 ms of the start; the router alone would, for places that nobody scrolls back to.
-  define: { sessionStorage: '({})' },
+  plugins: [identity, bridge, vue(), kitStyles, quickRouter],
   build: {
     outDir: '../../dist',
     emptyOutDir: true,
