@@ -50,6 +50,10 @@ const patterns = stored
 export function translateStored(text: string): string {
   const [first, ...more] = text.split(/(, ?)(?=节点 )/)
   if (more.length) return [first, ...more].map(translateStored).join('')
+  return findStored(text.replace(/^(Error: )+/, '')) ?? translateText(text)
+}
+
+function findStored(text: string) {
   for (const { key, words, pattern } of patterns) {
     const values = text.includes(words) ? pattern.exec(text)?.groups : undefined
     if (!values) continue
@@ -58,7 +62,8 @@ export function translateStored(text: string): string {
       Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateStored(value)])),
     )
   }
-  return translateText(plain.get(text) ?? text)
+  const key = plain.get(text)
+  return key && translateText(key)
 }
 
 /** For what is written in two languages, but is no text of the catalogue. */

@@ -60,6 +60,7 @@ test('a page starts in the stored language and changes at once; the host follows
 
   const stored = '节点 开始: 执行错误: Error: 没有, 节点 b: 代码语法错误: {x} (节点 c)'
   expect(page.translateStored(stored)).toBe('Start: Failed: Error: 没有, b: The code cannot be read: {x} (节点 c)')
+  expect(page.translateStored('Error: 节点数据未配置')).toBe('No model is chosen')
   expect(page.translateStored('未找到记录')).toBe('Record not found')
   expect(page.translateStored('火山引擎语音合成失败（HTTP 500）')).toBe('Volcengine speech synthesis failed (HTTP 500)')
   const isEnglish = (text: string) => !/\p{Script=Han}/u.test(page.translateStored(text.replace(/\$\{.*?\}/g, 'x')))
