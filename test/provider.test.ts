@@ -35,8 +35,8 @@ test('a provider is found, gets its address and key, and answers the test', asyn
   await settings.getByPlaceholder('Search Model Platform').fill('OLLA')
   await button('Ollama', settings).click()
   await settings.getByText('http://127.0.0.1:11434/v1/chat/completions').waitFor()
-  await settings.getByLabel('API URL').fill(chat.url)
-  await settings.locator('.el-switch').click()
+  await settings.getByLabel('API URL').fill(`${chat.url}/v1`)
+  await settings.getByText('None of its models is switched on').waitFor()
   for (const id of ['echo', 'silent', 'blank']) await addModel(id)
 
   for (const [key, told] of [
@@ -50,6 +50,8 @@ test('a provider is found, gets its address and key, and answers the test', asyn
     await button('Close', dialog('Please select model to check')).click()
     if (key !== goodKey) await settings.getByLabel('API Key').fill('')
   }
+  await settings.getByText('This provider is switched off').waitFor()
+  await settings.getByText('Use this provider').click()
   await button('Close this dialog', settings).click()
 })
 

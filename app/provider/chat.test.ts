@@ -14,6 +14,7 @@ await changeLocale('en-US')
 test.each([
   ['https://a.example', '', 'https://a.example/v1/chat/completions'],
   ['https://a.example/', '', 'https://a.example/chat/completions'],
+  ['https://a.example', 'http://127.0.0.1:1234/v1', 'http://127.0.0.1:1234/v1/chat/completions'],
   ['https://a.example/api/v3/', '', 'https://a.example/api/v3/chat/completions'],
   ['https://a.example/openai', '', 'https://a.example/openai/v1/chat/completions'],
   ['https://a.example', ' http://b.example/x/chat/completions\n', 'http://b.example/x/chat/completions'],

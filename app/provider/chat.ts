@@ -57,9 +57,9 @@ export const ChatClient = {
 
 export const providerChatUrl = ({ type, apiUrl, data }: ModelProvider) => ChatClient.apiUrl(type, apiUrl, data.apiHost)
 
-/** A name alone is followed by the usual path, one that ends in "/" only by its end. */
+/** A name alone is followed by the usual path, one that ends in "/" or "/v1" only by its end. */
 function openAiUrl(base: string) {
-  const start = base.replace(/\/chat\/completions$/, '/')
+  const start = base.replace(/\/chat\/completions$/, '/').replace(/\/v1$/, '/v1/')
   return `${start}${start.endsWith('/') ? '' : '/v1/'}chat/completions`
 }
 

@@ -1,7 +1,7 @@
 /** The providers as the application knows them, with what the user has stored about them and what the account brings. */
 import { listOf, recordOf, recordsOf, textOf } from '../../contract/data'
 import { AppConfig } from '../../contract/config'
-import { translate, translateText } from '../lang'
+import { translate, translateText, type TextKey } from '../lang'
 import { pageTexts } from '../../texts/pages'
 import { modelPresets } from './modelPresets'
 import { systemProviders } from './systemProviders'
@@ -35,6 +35,12 @@ export const userProvider = (id: string, type: string, title: string): ModelProv
 /** The user may add a model that was there already. Only the first is ever asked, so the others are not shown. */
 export const withoutTwins = <Model extends { id?: unknown }>(models: Model[]) =>
   models.filter((model, place) => models.findIndex(({ id }) => id === model.id) === place)
+
+/** What keeps the user from choosing one of its models. */
+export function obstacleOf({ data }: ModelProvider): TextKey | null {
+  if (!data.models.some(({ enabled }) => enabled)) return 'model.noneOn'
+  return data.enabled ? null : 'model.providerOff'
+}
 
 /** `document` is what `documentOf` has made, in this version or an earlier one. */
 export function readProviders(document: Record<string, any>): ModelProvider[] {
