@@ -54,7 +54,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await page.getByText('No sound can be read from this file').waitFor()
   await page.locator('input[type=file]').setInputFiles(clip('voice.wav'))
   await button('Crop Audio').click()
-  await button('Confirm Crop').click()
+  await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
   await page.getByPlaceholder('Enter the text of the recording').fill('Hello')
   await button('Save').click()
   await page.locator('[data-voice]').getByText('00:08').waitFor()
@@ -80,8 +80,24 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   expect(tasks.map(({ endTime }) => endTime)).toEqual(tasks.map(({ endTime }) => endTime).sort())
   expect(describeMedia(tasks[0].result.url)).toBe('pcm_s16le, 8 s')
 
-  // The tasks may be tried again, so the recording stays.
+  // Who saves a new recording need not stop it first.
   await openTab('voice')
+  await page.evaluate(() => {
+    const sound = new AudioContext().createMediaStreamDestination()
+    new OscillatorNode(sound.context).connect(sound)
+    const microphone = { kind: 'audioinput', deviceId: 'one', label: 'One' } as MediaDeviceInfo
+    Object.assign(navigator.mediaDevices, {
+      getUserMedia: async () => sound.stream,
+      enumerateDevices: async () => [microphone],
+    })
+  })
+  await button('Edit').last().click()
+  for (let click = 0; click < 2; click++) await button('Record Audio').click()
+  await page.getByRole('dialog').getByText('00:01', { exact: true }).waitFor()
+  await button('Save').click()
+  await page.locator('[data-voice]').getByText('00:08').waitFor({ state: 'detached' })
+
+  // The tasks may be tried again, so the recording stays.
   await button('Delete').click()
   await button('Confirm').click()
   await page.getByText('No voice yet, please add one first').waitFor()
