@@ -2,7 +2,6 @@
 import type { TaskKind } from '../task/runtime'
 import { findNamed } from '../lib/named'
 import { speechValue } from '../model/value'
-import { voiceValue } from './soundGenerateForm'
 import { SoundVoiceService } from './voice'
 
 /** With one of these a program says itself how it wants to be spoken for. */
@@ -20,9 +19,10 @@ export const outsideSpeech = {
       const type = ask.type ?? (ask.promptUrl || ask.cloneServerKey ? 'SoundClone' : 'SoundTts')
       return { ...speechValue(type, param), ...ask, type }
     }
-    const { id } = findNamed(await SoundVoiceService.list(), named, voice => voice.title)
-    const voice = await voiceValue(id)
-    const own = voice.type === 'SoundClone' ? 'cloneParam' : 'ttsParam'
-    return { ...ask, ...voice, text: ask.text, [own]: { ...voice[own], ...param, ...ask[own] } }
+    const voice = findNamed(await SoundVoiceService.list(), named, ({ title }) => title)
+    const value = SoundVoiceService.buildModelConfig(voice, ask.text)
+    const own = value.type === 'SoundClone' ? 'cloneParam' : 'ttsParam'
+    const settings = { ...voice.content.param, ...param, ...ask[own] }
+    return { ...ask, ...value, [own]: settings, voiceId: voice.id, promptTitle: voice.title }
   },
 } satisfies TaskKind['outside']

@@ -94,8 +94,8 @@ export async function describe(record: ServerRecord) {
       deviceDescription: config.deviceDescription ?? '',
     },
     functions: functionsOf(record).map(({ name, args, definition }) => ({
-      args,
       ...describeFunction({ ...definition, ...recordOf(recordOf(functions)[name]), name }),
+      args,
     })),
     general: recordsOf(general).map(describeFunction),
     settings: listOf(record.settings).map(entry => ({

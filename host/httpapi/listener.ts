@@ -15,6 +15,7 @@ import { prove } from './proof'
 import { allowPolls, endPolls, sendReply } from './reply'
 import { apiRouter } from './router'
 import { ensureApiToken, readLanEnabled, readPort, writeCliAuthFile } from './settings'
+import { state } from './state'
 
 /** How long a request may still run when the API stops, in milliseconds. */
 const stopGrace = 5000
@@ -28,9 +29,6 @@ const lookPause = 2000
 let app: Express
 /** The first one on the loopback address, and one on that of the local network. */
 let listeners: Server[] = []
-let state = { running: false, port: 0, lanEnabled: false, lanAddr: '' }
-/** What keeps the API from listening where it should. */
-let obstacle: NodeJS.ErrnoException | undefined
 let looks: NodeJS.Timeout | undefined
 
 /** Starts and stops run one after another, in the order in which they were asked for. */
@@ -58,9 +56,10 @@ export const httpApi = {
     }),
 
   status(): HttpApiStatus {
+    const { obstacle, ...place } = state
     const isTaken = obstacle?.code === 'EADDRINUSE'
     const reason = isTaken ? mainTranslate('api.portTaken', { port: readPort() }) : obstacle?.message
-    return { ...state, localAddr: loopback, bindAddr: state.lanAddr || loopback, reason }
+    return { ...place, localAddr: loopback, bindAddr: place.lanAddr || loopback, reason }
   },
 }
 
@@ -69,10 +68,10 @@ const look = () => orNote(() => (state.running ? followAddress() : open()))
 async function orNote(work: () => Promise<void>) {
   try {
     await work()
-    obstacle = undefined
+    state.obstacle = undefined
   } catch (error) {
-    if (String(error) !== String(obstacle)) log.error('httpserver.start.error', error)
-    obstacle = error as Error
+    if (String(error) !== String(state.obstacle)) log.error('httpserver.start.error', error)
+    state.obstacle = error as Error
     throw error
   }
 }
@@ -93,7 +92,7 @@ async function open(wanted = 0) {
   }
   allowPolls()
   listeners = opened
-  state = { running: true, port, lanEnabled, lanAddr }
+  Object.assign(state, { running: true, port, lanEnabled, lanAddr })
   config.set('httpServerPort', port)
   writeCliAuthFile(port, token)
   log.info('httpserver.start', { port, hosts, lanEnabled })
@@ -124,10 +123,9 @@ async function listen(port: number, host: string): Promise<Server> {
 async function close() {
   const closing = listeners
   listeners = []
-  obstacle = undefined
   endPolls()
   await Promise.all(closing.map(closeListener))
-  state = { ...state, running: false, port: 0 }
+  Object.assign(state, { running: false, port: 0, obstacle: undefined })
 }
 
 async function closeListener(listener: Server) {

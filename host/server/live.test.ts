@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { config } from '../config'
 import { findFreePort } from '../httpapi/address'
+import { state } from '../httpapi/state'
 import { heard, inRoot, logOf, serverInfo } from './fixture'
 import { callFunction, getModule, startServer, stopServer } from './registry'
 
@@ -42,7 +43,10 @@ test('after a stop nothing is left, and it comes back at its old address; a cras
   const { url } = module
   await stopServer(server)
   await expect(fetch(`${url}ping`)).rejects.toThrow()
+  // Another program has taken the port of our HTTP API.
+  state.obstacle = new Error('listen EADDRINUSE')
   await start()
+  expect(logOf(server).split('secret')).toHaveLength(2)
   expect(module.url).toBe(url)
   await expect(ask('scene/talk', { data: { text: 'crash' } })).rejects.toThrow()
   await eventually(() => expect(heard.at(-1)).toMatchObject({ type: 'error' }))

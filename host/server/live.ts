@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { isRecord } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { ensureApiToken, readPort } from '../httpapi/settings'
+import { isKeptOff } from '../httpapi/state'
 import { getPathEnv } from './environment'
 import { launcherCancel } from './launcher'
 import type { CallOption, ServerLink, ServerModule, ServerOperations } from './module'
@@ -15,7 +16,7 @@ const pingTime = 10
 /** Through our HTTP API the server speaks with the user's voices. */
 function localApi(): Record<string, string> {
   const port = readPort()
-  if (!port) return {}
+  if (!port || isKeptOff()) return {}
   return { VELMORA_LOCAL_API_URL: `http://127.0.0.1:${port}`, VELMORA_LOCAL_API_TOKEN: ensureApiToken() }
 }
 
