@@ -12,8 +12,9 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },
-    // What is printed is about failures only.
+    // A line a file, unless something fails.
     silent: 'passed-only',
+    slowTestThreshold: Infinity,
     projects: [
       {
         extends: true,

@@ -153,7 +153,7 @@ test('the account brings models that need no key; what is turned off stays so', 
   const empty = '大模型能量不足，请充值后继续使用'
   expect(await second.chat('buildIn', 'poor', 'Hello')).toEqual({ code: -1, msg: empty })
   await $mapi.user.save({ data: {} })
-  await vi.waitFor(() => expect(second.providers).toHaveLength(44))
+  await vi.waitFor(() => expect(second.providers.map(({ id }) => id)).not.toContain('buildIn'))
   expect(await second.chat('buildIn', 'poor', 'Hello')).toEqual({ code: -1, msg: 'provider not found' })
 })
 

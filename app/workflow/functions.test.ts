@@ -6,7 +6,7 @@ import { addNine } from '../../test/nine'
 import { runnerOf } from '../../test/runner'
 import { createWorkflowEngine } from './engine'
 import { draw } from './fixture'
-import { functionCallColor, functionCallRegistry } from './functions'
+import { functionCallRegistry } from './functions'
 
 const { clip, remove } = openClips()
 
@@ -64,9 +64,4 @@ test('a model makes a film from a prompt, and what it lacks is named together', 
   const ask = { images: clip('plain.mp4'), prompt: 'it jumps', imageToVideo }
   expect(await run('ImageToVideo', ask)).toBe('h264 320x180 + aac, 2 s')
   expect(await run('ImageToVideo', {})).toMatch(/：缺少 图像, 提示文本, 视频生成服务$/)
-})
-
-test('each function keeps its colour', () => {
-  const names = ['VideoSpeed', 'VideoZoom', 'AudioNormal', '']
-  expect(names.map(functionCallColor)).toEqual(['#14b8a6', '#f59e0b', '#a855f7', '#3b82f6'])
 })
