@@ -1,4 +1,7 @@
-/** What becomes of a window's page: it has come, it cannot come, or it has crashed and is to be loaded again. */
+/**
+ * What becomes of a window's page: it has come, it cannot come, or it has crashed and is to be loaded again. So is one that
+ * is blocked for long, as by a script without an end.
+ */
 import type { Session } from './browser'
 import { runScript } from './keeper'
 import { emptyPage } from './outside'
@@ -7,13 +10,17 @@ import { emptyPage } from './outside'
 const mostCrashes = 3
 const longLife = 60_000
 
+/** A page is asked for a sign of life that often, in milliseconds, and counts as blocked when it owes so many. */
+const lookPause = 5000
+const mostLooks = 6
+
 interface Listener {
   loaded(): void
   failed(reason: string): void
   crashed(): void
 }
 
-export function followPage(page: Session, tell: Listener) {
+export function followPage(page: Session, ended: Promise<void>, tell: Listener) {
   /** Nothing counts as loaded before the wanted page has taken the place of the empty one. */
   let arrived = false
   let crashes = 0
@@ -30,7 +37,23 @@ export function followPage(page: Session, tell: Listener) {
     await runScript(page, 'globalThis.velmoraLink?.connected').catch(() => {})
     tell.loaded()
   })
+
+  let looks = 0
+  /** The page stands still until the user has answered its message box. */
+  let isAsking = false
+  page.on('Page.javascriptDialogOpening', () => (isAsking = true))
+  page.on('Page.javascriptDialogClosed', () => (isAsking = false))
+  const alive = () => void (looks = 0)
+  // Counted and not timed, since the machine may sleep meanwhile.
+  const watch = setInterval(() => {
+    if (isAsking) return
+    if (!looks++) page.send('Runtime.evaluate', { expression: '0' }).then(alive, alive)
+    if (looks > mostLooks) page.send('Page.crash').catch(() => {})
+  }, lookPause)
+  void ended.then(() => clearInterval(watch))
+
   page.on('Inspector.targetCrashed', () => {
+    alive()
     crashes = Date.now() - begun < longLife ? crashes + 1 : 1
     begun = Date.now()
     if (crashes < mostCrashes) tell.crashed()

@@ -56,7 +56,7 @@ export async function makeWindow(
   let handOver = () => {}
   const handedOver = new Promise<void>(resolve => (handOver = resolve))
 
-  followPage(page, {
+  followPage(page, ended, {
     loaded: () => void handedOver.then(() => emit('loaded')),
     failed: reason => void handedOver.then(() => emit('failed', reason)),
     crashed() {

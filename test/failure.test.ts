@@ -4,7 +4,9 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Dialog } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { draw } from '../app/workflow/fixture'
 import { startApplication, until } from './application'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-failure-'))
@@ -86,4 +88,27 @@ test('a page that crashes is loaded again, but not for ever', async () => {
   const message = (await application.page('toast')).getByText('crashes')
   await message.click().catch(() => {}) // the window may go first
   expect(await ended).toEqual([1, null])
+})
+
+test('a script without an end stops its run and nothing else; a page that asks its user something is left alone', async () => {
+  const application = await startApplication()
+  const page = await application.page('index')
+  await page.waitForFunction('globalThis.__test')
+  await page.evaluate(() => $mapi.app.windowOpen('log', { log: '' }))
+  const asking = await application.page('log')
+  const asked = new Promise<Dialog>(resolve => asking.once('dialog', resolve))
+  await asking.evaluate(() => void setTimeout(() => Object.assign(globalThis, { answer: confirm() })))
+  await asked
+
+  const data = draw({ endless: { type: 'IfElse', data: { type: 'code', code: 'for (;;);' } } }, 'start endless')
+  const { workflowLogId } = await application.post('workflow/run', { data })
+  const run = () => application.post('workflow/query', { workflowLogId })
+  const answer = await until('the end of the run', async () => {
+    const found = await run()
+    return found.status !== 'pending' && found
+  })
+  expect(answer).toMatchObject({ status: 'error', statusMsg: '节点 endless 的脚本没有返回，运行已停止' })
+  await (await asked).accept()
+  expect(await asking.evaluate('answer')).toBe(true)
+  await application.stop()
 })

@@ -1,4 +1,6 @@
 /** What works behind the main window's page as long as it lives: the queue of tasks, model servers, workflows, a live. */
+import { translate, translateStored } from '../lang'
+import { Dialog } from '../lib/dialog'
 import { connectTestActions } from '../lib/testActions'
 import { kinds } from './kinds'
 import { useLiveStore } from '../live/store'
@@ -17,7 +19,9 @@ Object.assign(fieldControls, voiceControls)
 useWorkflowStore().init()
 const { waitReady } = useServerStore()
 const restored = startTasks(kinds, { waitReady: () => waitReady().then(completeLeftTasks) })
-void restored.then(useWorkflowStore().restoreForTask)
+void restored.then(useWorkflowStore().restoreForTask).then(reasons => {
+  if (reasons.length) void Dialog.alertError(reasons.map(translateStored).join('; '), translate('工作流执行失败'))
+})
 answerOutsidePrograms(restored)
 void welcome()
 // It is followed, and the room's events are kept, whatever page is shown.

@@ -105,18 +105,25 @@ export const useWorkflowStore = defineStore('workflow', () => {
     isReady.value = true
   }
 
-  /** Takes up the runs that the last life of the page has left, each for itself. */
+  /**
+   * Takes up the runs that the last life of the page has left, each for itself. Answers why some of them do not go on: the
+   * user, whose window was blocked, has heard nothing yet.
+   */
   async function restoreForTask() {
     const endless = await takeEndlessCalls()
+    const stopped: string[] = []
     async function takeUp(run: WorkflowLogRecord) {
       const title = run.data.nodes?.find(({ id }) => id === endless[run.id])?.properties.title
-      const text = '节点 {title} 的脚本没有返回，运行已停止'
-      if (title !== undefined) await failRun(run, StringUtil.replaceParam(text, { title }))
-      else if (run.status === 'idle') await dispatch(run.id, run.data.params)
+      if (title !== undefined) {
+        const reason = StringUtil.replaceParam('节点 {title} 的脚本没有返回，运行已停止', { title })
+        stopped.push(reason)
+        await failRun(run, reason)
+      } else if (run.status === 'idle') await dispatch(run.id, run.data.params)
       else await goOn(run)
     }
     for (const run of await WorkflowLogService.listOpen()) if (!begunRuns.has(run.id)) await takeUp(run).catch(logError)
     for (const taskId of await WorkflowLogService.listFinishedPauses()) await resumeAfter(taskId).catch(logError)
+    return stopped
   }
 
   return { isReady, init, restoreForTask, submit, cancel, onChange, offChange, fireChange }
