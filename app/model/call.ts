@@ -1,7 +1,7 @@
 /** One call of a model function for a runner: finds the server, keeps what it made for a day, checks the answer. */
 import { numberOf, recordsOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import type { ServerFunctionResult } from '../../contract/record'
+import { generateServerKey, type ServerFunctionResult } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
 import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
 import type { AnyServerRecord } from '../server/record'
@@ -38,6 +38,8 @@ export function answerData(answer: ServerFunctionResult, failure: string) {
 
 type ServerOfCall = Pick<ModelFormValue, 'serverName' | 'serverVersion'>
 
+const findServer = (name: string, version: string) => useServerStore().find(generateServerKey({ name, version }))
+
 /** What the same call is known by later. With other settings a server may answer otherwise. */
 const cacheKey = (server: AnyServerRecord | undefined, inputs: object) =>
   Object.keys(server?.setting ?? {}).length ? { ...inputs, setting: server!.setting } : inputs
@@ -50,7 +52,7 @@ async function makeFile(
   { failure, empty }: { failure: string; empty: TextKey },
   call: () => Promise<ServerFunctionResult>,
 ): Promise<FileCallResult> {
-  const key = cacheKey(useServerStore().getByNameVersion(serverName, serverVersion), inputs)
+  const key = cacheKey(await findServer(serverName, serverVersion), inputs)
   const made = cache && (await $mapi.file.cacheGetPath(key))
   if (made) return { type: 'success', ...noTimes, url: made }
   const data = answerData(await call(), failure)
@@ -80,7 +82,7 @@ async function callServer(
   option?: { taskIdResultKey?: string },
 ) {
   const servers = useServerStore()
-  const server = servers.getByNameVersion(serverName, serverVersion)
+  const server = await findServer(serverName, serverVersion)
   if (!server) throw new Fault(`${label} server not found: ${serverName}`)
   return servers.call(await servers.serverInfo(server), functionName, { ...input, param: input.param ?? {} }, option)
 }
@@ -124,7 +126,7 @@ export async function soundAsrCall(
   const servers = useServerStore()
   const { serverName: name, serverVersion: version } = soundAsr
   const serverKey = soundAsr.serverKey || servers.generateServerKey({ name, version })
-  const server = servers.getByKey(serverKey)
+  const server = await servers.find(serverKey)
   const key = cacheKey(server, { soundAsr, audio })
   const known = cache && (await $mapi.file.cacheGet(key))
   if (known) return { type: 'success', ...noTimes, records: known }

@@ -87,7 +87,7 @@ async function findServer({ functionName, serverKey: key }: ReturnType<Outside['
   const able = servers.records.filter(({ functions }) => functions.includes(functionName))
   const rank = ({ status, type }: (typeof able)[number]) =>
     (status === EnumServerStatus.RUNNING ? 0 : 10) + (places[type] ?? 0)
-  const found = key ? servers.getByKey(textOf(key)) : able.sort((one, other) => rank(one) - rank(other))[0]
+  const found = key ? await servers.find(textOf(key)) : able.sort((one, other) => rank(one) - rank(other))[0]
   if (!found) throw new Fault(`${translate('empty.noModel')}: ${functionName}`)
   const { key: serverKey, name: serverName, title: serverTitle, version: serverVersion } = found
   return { serverKey, serverName, serverTitle, serverVersion }

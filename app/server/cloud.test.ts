@@ -12,10 +12,15 @@ import { useServerStore } from './store'
 const site = await startSite()
 AppConfig.apiBaseUrl = `${site.url}/api`
 afterAll(site.stop)
+let cloudAnswers = () => {}
+const cloudIsSilent = new Promise<void>(resolve => (cloudAnswers = resolve))
 Object.assign(site.answers, {
-  '/api/server/all': () => ({
-    records: [{ name: 'CloudVoice', version: '1', title: { a: 1 }, functions: { soundTts: {} }, status: 'stopped' }],
-  }),
+  '/api/server/all': async () => (
+    await cloudIsSilent,
+    {
+      records: [{ name: 'CloudVoice', version: '1', title: { a: 1 }, functions: { soundTts: {} }, status: 'stopped' }],
+    }
+  ),
   '/api/velmora/task/check': () => ({}),
   '/api/velmora/task/submit': () => ({ taskId: 't1' }),
   '/api/velmora/task/query': () => ({ status: 'success', result: { url: `${site.url}/a.wav` } }),
@@ -29,7 +34,12 @@ beforeAll(async () => {
   $mapi.user.open = open
 })
 
-test('a cloud model is offered and does a task like any other', async () => {
+test('while the cloud is silent only what needs it waits; then its model does a task like any other', async () => {
+  const modelConfig = { type: 'SoundTts', text: 'hello', ttsParam: { speaker: 'ada' } }
+  const id = await TaskService.submit({ biz: 'SoundGenerate', ...server, modelConfig })
+  expect(useServerCloudStore().records).toEqual([])
+  cloudAnswers()
+  await useServerCloudStore().waitReady()
   expect(useServerCloudStore().records).toMatchObject([
     {
       key: 'CloudVoice|1',
@@ -39,8 +49,6 @@ test('a cloud model is offered and does a task like any other', async () => {
       runtime: { functions: ['soundTts'] },
     },
   ])
-  const modelConfig = { type: 'SoundTts', text: 'hello', ttsParam: { speaker: 'ada' } }
-  const id = await TaskService.submit({ biz: 'SoundGenerate', ...server, modelConfig })
   await eventually(async () => expect(await TaskService.get(id)).toMatchObject({ status: 'success' }))
   expect((await TaskService.get(id))!.result.url).toContain('/hub/')
   const [, sent] = site.asked.find(([path]) => path.endsWith('submit'))!

@@ -112,6 +112,12 @@ export const useServerStore = defineStore('server', () => {
   const getByKey = (key: string): LiveServerRecord | ReturnType<typeof cloud.getByKey> =>
     isCloudName(key) ? cloud.getByKey(key) : findRecord({ key })
 
+  /** For work that may begin with the application. The cloud, which may be silent, is waited for by its own models only. */
+  async function find(key: string) {
+    await (isCloudName(key) ? cloud.waitReady() : loaded)
+    return getByKey(key)
+  }
+
   const getByNameVersion = (name: string, version: string) => getByKey(generateServerKey({ name, version }))
 
   async function add(record: ServerRecord) {
@@ -241,7 +247,7 @@ export const useServerStore = defineStore('server', () => {
     const record = await TaskService.get(bizId)
     if (!record) throw new Fault('record not found')
     if (!record.serverName || !record.serverVersion) return { record, server: null, serverInfo: null }
-    const server = getByNameVersion(record.serverName, record.serverVersion)
+    const server = await find(generateServerKey({ name: record.serverName, version: record.serverVersion }))
     if (!server) throw new Fault('server not found')
     return { record, server, serverInfo: await serverInfo(server) }
   }
@@ -250,8 +256,8 @@ export const useServerStore = defineStore('server', () => {
     isReady,
     records,
     problems,
-    /** Resolves once the servers of this machine and of the cloud are loaded, as far as they can be. */
-    waitReady: async () => void (await Promise.all([loaded, cloud.waitReady()])),
+    /** Resolves once the stored servers are loaded. */
+    waitReady: () => loaded,
     reloadRecords,
     refresh,
     prepareForTask,
@@ -262,6 +268,7 @@ export const useServerStore = defineStore('server', () => {
     updateSetting,
     delete: remove,
     add,
+    find,
     getByKey,
     getByNameVersion,
     generateServerKey,
