@@ -76,9 +76,12 @@ test('a server whose program is killed is shown as failed, and its log can be re
   expect(program).not.toBe(application.host.pid)
   process.kill(program, 'SIGKILL')
   await card(key).getByText('Error').waitFor()
-  await button(key, 'Log').click()
-  await page.getByRole('dialog').getByText('ready').waitFor()
-  await page.keyboard.press('Escape')
+  for (const reload of [async () => {}, () => page.reload()]) {
+    await reload()
+    await button(key, 'Log').click()
+    await page.getByRole('dialog').getByText('ready').waitFor()
+    await page.keyboard.press('Escape')
+  }
 })
 
 test('a server for node workflows starts with its first task; a workflow opens in its own pages', async () => {
@@ -109,7 +112,7 @@ test('two servers on other machines are added by their addresses and work side b
   for (const { url } of racks) {
     await check(url)
     await page.getByRole('dialog').getByText('rack').waitFor()
-    await page.getByRole('button', { name: 'Confirm' }).click()
+    await page.keyboard.press('Enter')
   }
   await card('second|1.0.0').getByText('Auto Start').waitFor()
 

@@ -63,6 +63,7 @@ const systemTexts: Record<string, TextKey> = {
   EROFS: 'error.fileNotAllowed',
   EDQUOT: 'error.diskFull',
   ENOENT: 'error.fileNotFound',
+  EISDIR: 'error.fileIsFolder',
 }
 
 /** What a page shows, also of a failure that is stored. */
@@ -94,5 +95,6 @@ function systemFailure(text: string) {
   const [, code = '', from = '', to = from] = /^(E[A-Z]+): [^']*(?:'([^']*)')?(?: -> '([^']*)')?$/.exec(text) ?? []
   const key = systemTexts[code]
   // A file that is being written has a name for the time.
-  return key && translate(key, { path: to.replace(/[/\\]\.\w+\.part$/, '') })
+  const path = code === 'EISDIR' ? from : to.replace(/[/\\]\.\w+\.part$/, '')
+  return key && translate(key, { path })
 }

@@ -125,6 +125,10 @@ test.each<[unknown, string]>([
     "EROFS: read-only file system, copyfile '/a.mp4' -> '/films/.zvQ0.part'",
     translate('error.fileNotAllowed', { path: '/films' }),
   ],
+  [
+    "EISDIR: illegal operation on a directory, copyfile '/made' -> '/hub/.zvQ0.part'",
+    translate('error.fileIsFolder', { path: '/made' }),
+  ],
   [{ code: 3, msg: 'out of memory' }, 'out of memory'],
   // What a model says is shown as it said it.
   ...[

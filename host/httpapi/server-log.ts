@@ -1,23 +1,18 @@
 /** The newest log of a model server, its last part. */
 import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { serverLogStart } from '../../contract/file-name'
+import { newestServerLog } from '../../contract/file-name'
 import type { ServerRecord } from '../../contract/record'
 import { log } from '../log'
 
 const keptCharacters = 100 * 1024
 
 export async function readServerLog(record: ServerRecord) {
-  const start = serverLogStart(record)
   const names = await readdir(log.root()).catch(error => {
     log.error('httpserver.serverLog.error', error)
     return []
   })
-  // The date follows the version at once: version 1.0 does not get the logs of 1.0_a.
-  const file = names
-    .filter(one => one.startsWith(start) && /^\d{8}.*\.log$/.test(one.slice(start.length)))
-    .sort()
-    .at(-1)
+  const file = newestServerLog(names, record)
   if (!file) return { file: null, content: '' }
   const content = await readEnd(join(log.root(), file)).catch(error => {
     log.error('httpserver.serverLog.read.error', error)
