@@ -37,7 +37,8 @@ last`
   expect(parseSrt(srt)).toEqual(cues)
   expect(parseSrt(srt.replaceAll('\n', '\r\n'))).toEqual(cues)
   expect(parseSrt(buildSrt(cues))).toEqual(cues)
-  expect(buildSrt([{ start: 3_723_004.9, end: 3_724_000, text: 'a' }])).toBe('1\n01:02:03,004 --> 01:02:04,000\na\n\n')
+  const cue = { start: 3_723_004.9, end: 3_724_000, text: 'a\r\n\r\n \nb' }
+  expect(buildSrt([cue])).toBe('1\n01:02:03,004 --> 01:02:04,000\na\nb\n\n')
 })
 
 test.each([

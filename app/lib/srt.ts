@@ -29,9 +29,11 @@ export async function readSrt(path: string): Promise<string> {
 /** Takes times in milliseconds. */
 export const buildSrt = (cues: Cue[]) =>
   cues
-    .map(
-      ({ start, end, text }, index) => `${index + 1}\n${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${text}\n\n`,
-    )
+    .map(({ start, end, text }, index) => {
+      // A blank line would end the subtitle.
+      const lines = text.split(/\r\n?|\n/).filter(line => line.trim())
+      return `${index + 1}\n${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${lines.join('\n')}\n\n`
+    })
     .join('')
 
 export function formatSrtTime(ms: number) {

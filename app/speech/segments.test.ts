@@ -22,6 +22,23 @@ test('the silence between sentences has segments of its own', () => {
     [2500, 3000, 'b'],
     [3001, 5000, ''],
   ])
+  expect(
+    fill(
+      [
+        [20, 1000, 'a'],
+        [1040, 2000, 'b'],
+        [2041, 3000, 'c'],
+      ],
+      3010,
+    ),
+  ).toEqual([
+    [0, 19, ''],
+    [20, 1039, 'a'],
+    [1040, 2000, 'b'],
+    [2001, 2040, ''],
+    [2041, 3000, 'c'],
+    [3001, 3010, ''],
+  ])
   // A long sentence goes on behind one that lies within it.
   expect(
     fill(

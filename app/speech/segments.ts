@@ -6,14 +6,21 @@ export interface Segment {
   text: string
 }
 
+/** Milliseconds of a picture in most films. Recognisers leave less between two sentences without a pause. */
+const shortest = 40
+
 /** Puts a segment into each silence between the records, and behind the last one. */
 export function withSilence<T extends Segment>(records: T[], duration: number, silence: (span: Segment) => T): T[] {
   const list: T[] = []
   let heard = 0
+  let last: T | undefined
   for (const record of [...records].sort((one, other) => one.start - other.start)) {
-    if (record.start > heard) list.push(silence({ start: heard, end: record.start - 1, text: '' }))
-    list.push({ ...record })
-    heard = Math.max(heard, record.end + 1)
+    const gap = record.start - heard
+    if (last && gap > 0 && gap < shortest) last.end = record.start - 1
+    else if (gap > 0) list.push(silence({ start: heard, end: record.start - 1, text: '' }))
+    const spoken = { ...record }
+    list.push(spoken)
+    if (spoken.end >= heard) [heard, last] = [spoken.end + 1, spoken]
   }
   return heard < duration ? [...list, silence({ start: heard, end: duration, text: '' })] : list
 }
