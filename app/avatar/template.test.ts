@@ -2,6 +2,7 @@ import '../../test/mapi'
 import { existsSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { describeMedia, openClips } from '../../test/clips'
+import { translate } from '../lang'
 import { VideoTemplateService as templates } from './template'
 
 const { clip, remove } = openClips()
@@ -19,5 +20,6 @@ test('a template holds the clip that was made of the video, and goes with it, or
   await $mapi.file.deletes(two.video)
   for (const template of [one, two]) await templates.delete(template)
   await expect.poll(() => existsSync(one.video)).toBe(false)
+  await expect(templates.add('photo', clip('blue.png'))).rejects.toThrow(translate('error.onePicture'))
   expect(await templates.count()).toBe(0)
 })

@@ -1,6 +1,7 @@
 /** Videos of people whom a model makes speak. Each is a clip in the hub that is no larger than models need. */
 import { ref } from 'vue'
-import type { TextKey } from '../lang'
+import { Fault } from '../../contract/fault'
+import { translate, type TextKey } from '../lang'
 import { openTable } from '../lib/table'
 import { trimScaleVideo } from '../task/ffmpeg/convert'
 import { videoInfo, type VideoProbe } from '../task/ffmpeg/probe'
@@ -62,6 +63,9 @@ export function createVideoTemplateService(tableName: string, shown: Shown) {
       const clip = await trimScaleVideo(path, { durationMax: longest, extension }, watch)
       try {
         const info = await videoInfo(clip)
+        // A photo becomes a film of one picture.
+        if (info.duration * info.fps < 2)
+          throw new Fault(`${translate('error.videoProcessFailed')}: ${translate('error.onePicture')}`)
         return await insert({ name, video: await $mapi.file.hubSave(clip, { cleanOld: true }), info })
       } finally {
         await $mapi.file.clean([clip])
