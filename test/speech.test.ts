@@ -107,6 +107,7 @@ test('another voice says what was heard, as the user has corrected it, and goes 
   await page.getByRole('textbox', { name: 'Modify Text' }).fill('Said later')
   await page.keyboard.press('Enter')
   await card(id).getByText('Said later', { exact: true }).waitFor()
+  await card(id).getByText('“Reverify Text” brings them up to date').waitFor()
 })
 
 test('a film is cut by ticking its sentences', async () => {
