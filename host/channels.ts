@@ -6,7 +6,7 @@ import type { DesktopWindow } from '../shell/types'
 export type From = DesktopWindow | null
 
 /** One answer for every request of a group; the window that asks comes first. */
-export type Answers<Group> = {
+type Answers<Group> = {
   [Name in keyof Group]: Group[Name] extends (...args: infer Args) => infer Answer
     ? (from: From, ...args: Args) => Answer | Promise<Answer>
     : never

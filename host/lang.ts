@@ -23,4 +23,4 @@ type HostTextKey = keyof typeof sharedTexts | keyof typeof ownTexts
 export const mainTranslate = (key: HostTextKey, params?: TextParams | null) => mainTranslateText(key, params)
 
 /** For a key known only at run time, and for a literal text, which comes back with its placeholders filled. */
-export const mainTranslateText = (text: string, params?: TextParams | null) => findText(tables, language, text, params)
+const mainTranslateText = (text: string, params?: TextParams | null) => findText(tables, language, text, params)

@@ -103,7 +103,7 @@ export async function notice(message: string) {
   await window.run(clicked).catch(() => {})
 }
 
-export interface LoadingHandle {
+interface LoadingHandle {
   close(): void
   /** From 0 to 1. */
   percent(share: number): void

@@ -14,7 +14,7 @@ import { secrets } from './secret'
 import { shell } from './services'
 import { storage } from './storage'
 
-export interface CloudOption {
+interface CloudOption {
   /** False answers a failure instead of throwing it. */
   throwException?: boolean
   /** How many more attempts a request gets that found no proper answer. */

@@ -13,17 +13,17 @@ import { outputDecoder, systemEncoding } from './output'
 import { platformArch, platformName, userAgent, type Log } from './platform'
 import { availablePort, isPortAvailable } from './port'
 
-export interface ShellWorld {
+interface ShellWorld {
   log: Log
 }
 
-export interface ShellOption {
+interface ShellOption {
   cwd?: string
   /** "cp936" on Windows and "utf8" elsewhere by default. */
   outputEncoding?: string
 }
 
-export interface SpawnOption extends ShellOption {
+interface SpawnOption extends ShellOption {
   /** Laid over our own environment. */
   env?: Record<string, string | undefined>
   /** Whether the system's shell reads the command, with its quotes and special characters. True by default. */

@@ -5,7 +5,7 @@ import { Readable } from 'node:stream'
 import { Fault } from '../contract/fault'
 
 /** Whatever hands out chunks of bytes through a reader, as a page's streams do. */
-export interface ByteReaderSource {
+interface ByteReaderSource {
   getReader(): { read(): Promise<{ done: boolean; value?: Uint8Array }>; cancel?(reason?: unknown): Promise<void> }
 }
 

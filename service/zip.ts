@@ -11,9 +11,9 @@ import { Fault } from '../contract/fault'
 import { replaceFile } from './replace'
 import { writerTo } from './stream'
 
-export type UnzipProcess = (event: 'start' | 'end', entry: Entry) => void
+type UnzipProcess = (event: 'start' | 'end', entry: Entry) => void
 
-export interface ZipCandidate {
+interface ZipCandidate {
   name: string
   /** Below the packed folder, with "/" on every system. */
   path: string

@@ -4,7 +4,7 @@
  */
 import type { Ask } from './page-start'
 
-export interface PageHabits {
+interface PageHabits {
   title: string
   development: boolean
   menu: { cut: string; copy: string; paste: string }

@@ -1,7 +1,7 @@
 /** A secret of ours in the store that the desktop keeps for them, such as GNOME Keyring or KWallet. */
 import { sessionBus } from './dbus'
 
-export interface SystemSecret {
+interface SystemSecret {
   /** Nothing while there is none. */
   read(): Promise<string | undefined>
   write(secret: string): Promise<void>

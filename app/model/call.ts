@@ -22,8 +22,8 @@ interface CallOutcome {
   start: number
   end: number
 }
-export type FileCallResult = CallOutcome & { url: string }
-export type AsrCallResult = CallOutcome & { records: AsrRecord[] }
+type FileCallResult = CallOutcome & { url: string }
+type AsrCallResult = CallOutcome & { records: AsrRecord[] }
 
 const noTimes = { start: 0, end: 0 }
 

@@ -38,7 +38,7 @@ export interface TaskRecord {
 
 export type TaskUpdates = Partial<TaskRecord>
 
-export interface UpdateOption {
+interface UpdateOption {
   /** False replaces `result` and `jobResult`, true lays the new values over the old ones. */
   mergeResult?: boolean
   /** Drops the write when the row shows that the task has ended, or waits for the user. */

@@ -14,7 +14,7 @@ import {
 } from './row'
 
 /** How the task ends is for `successFunc` and `failFunc` to write. */
-export type RunUpdates = Omit<TaskUpdates, 'status'> & { status?: Exclude<TaskStatus, 'success' | 'fail'> }
+type RunUpdates = Omit<TaskUpdates, 'status'> & { status?: Exclude<TaskStatus, 'success' | 'fail'> }
 
 /** Once the run is over, because the task ended or was given up, its writes are dropped. */
 export interface TaskRun {

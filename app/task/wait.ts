@@ -5,7 +5,7 @@ import { translate } from '../lang'
 import { offChange, onChange } from './change'
 import { taskTable, type TaskRecord } from './row'
 
-export interface TaskEnd {
+interface TaskEnd {
   status: 'success' | 'pause'
   [more: string]: any
 }

@@ -13,7 +13,7 @@ const longest = 20
 
 export const listSoundPrompts = async () => (await DataStorageService.list(biz)) as SoundPromptRecord[]
 
-export interface NewSoundPrompt {
+interface NewSoundPrompt {
   name: string
   promptText: string
   sound: AudioBuffer | null

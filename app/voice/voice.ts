@@ -27,7 +27,7 @@ export interface VoiceContent {
 }
 
 export type VoiceRecord = DataStorageRecord & { content: VoiceContent }
-export type NewVoice = Pick<VoiceRecord, 'title' | 'content'>
+type NewVoice = Pick<VoiceRecord, 'title' | 'content'>
 
 type PreviewState = { status: 'generating' } | { status: 'failed'; message: string }
 

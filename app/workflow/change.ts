@@ -3,7 +3,7 @@ import type { WorkflowListener } from './listener'
 import type { WorkflowLogRecord } from './service'
 
 /** What the engine tells, with the workflow and the run in front. */
-export type WorkflowChangeListener = {
+type WorkflowChangeListener = {
   [Name in keyof WorkflowListener]: NonNullable<WorkflowListener[Name]> extends (...args: infer Args) => void
     ? (workflowId: number, runId: number, ...args: Args) => void
     : never

@@ -11,7 +11,7 @@ import { platformMemory, type Log } from '../../service/platform'
 import { createShellService, resourcesFolder } from '../../service/shell'
 import type { ZipOption } from '../../service/zip'
 
-export interface ProcessWorld {
+interface ProcessWorld {
   /** The record that the page has told of, or waits for it. */
   env(): Promise<AppEnv>
   /** The same at once; fails while it is not known. */
@@ -21,9 +21,9 @@ export interface ProcessWorld {
 }
 
 /** What a page may do with an archive before it is closed. */
-export type OpenArchive = Pick<ZipFile, 'addFile' | 'addBuffer' | 'addEmptyDirectory'>
+type OpenArchive = Pick<ZipFile, 'addFile' | 'addBuffer' | 'addEmptyDirectory'>
 
-export type PageZipOption = Omit<ZipOption, 'end'> & { end?: ((archive: OpenArchive) => void | Promise<void>) | null }
+type PageZipOption = Omit<ZipOption, 'end'> & { end?: ((archive: OpenArchive) => void | Promise<void>) | null }
 
 export type Services = ReturnType<typeof createServices>
 

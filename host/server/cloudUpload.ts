@@ -7,7 +7,7 @@ import { log } from '../log'
 import { file } from '../services'
 import { CloudApiClient } from '../user'
 
-export interface UploadOption {
+interface UploadOption {
   /** Seconds that the cloud keeps the file. */
   alive?: number
   /** Without the point; none lets every file through. */

@@ -7,7 +7,7 @@ import { send, type HttpRequest } from '../../service/http'
 import { mainTranslate } from '../lang'
 import { log } from '../log'
 
-export interface RemoteAnswer {
+interface RemoteAnswer {
   code: number
   msg: string
   data: any

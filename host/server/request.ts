@@ -98,7 +98,7 @@ export async function fetchFile(url: string) {
     }
 }
 
-export interface EventSourceOption {
+interface EventSourceOption {
   method?: string
   headers?: Record<string, string>
   onMessage?: (text: string) => void

@@ -7,7 +7,7 @@ import { createOutputReader, launcherPrepareConfigJson } from './launcher'
 import type { ServerLink } from './module'
 import { createTranscript } from './run-log'
 
-export interface ResidentOption {
+interface ResidentOption {
   /** Under this id it reports what belongs to no task. */
   id: string
   /** How it is told to work. */

@@ -1,7 +1,7 @@
 /** What a video looks like before it plays. */
 import { isWebAddress, mediaAddress } from '../../lib/file'
 
-export interface FirstPicture {
+interface FirstPicture {
   /** The picture's address. */
   poster: string
   /** Seconds; unknown in some recordings. */

@@ -23,7 +23,7 @@ export function keepPicture(path: string, media: MediaStreams) {
 }
 
 /** The same for its sound. */
-export const keepSound = (media: MediaStreams) => [
+const keepSound = (media: MediaStreams) => [
   ...['-map', '0:a:0?'],
   ...(mp4Sounds.includes(media.sound?.codec_name) ? ['-c:a', 'copy'] : [...soundFilter(media), ...playableSound]),
 ]

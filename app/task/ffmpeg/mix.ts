@@ -7,7 +7,7 @@ import { mediaDuration } from './probe'
 import { makeFile, type FfmpegOption, type Watch } from './run'
 
 /** Times in milliseconds. */
-export interface TimelineClip {
+interface TimelineClip {
   start: number
   end: number
   text: string

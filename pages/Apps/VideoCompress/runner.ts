@@ -53,4 +53,4 @@ async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) 
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
 
-export const qualityOf = (level: number) => Math.max(18, 51 - Math.floor(level * 0.33))
+const qualityOf = (level: number) => Math.max(18, 51 - Math.floor(level * 0.33))
