@@ -39,6 +39,8 @@ export interface FunctionCallDefinition {
   complete(ask: Record<string, any>): Record<string, any>
   /** What a node shows of its settings, a tag each. Without it nothing can be set. */
   describe?(data: Record<string, any>): string[]
+  /** The settings of a node that has none yet. */
+  untouched: Record<string, any>
   /** Stands above the form for the settings. */
   settingsTitle: TextKey
   /** The form needs room, as for a preview. */

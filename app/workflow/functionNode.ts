@@ -26,6 +26,8 @@ interface FunctionNode<Ask> {
   settings?: Partial<NoInfer<Ask>>
   /** The same, but 0, false and the empty text hold. */
   settingsWithZero?: Partial<NoInfer<Ask>>
+  /** What holds while nobody has opened the dialog for the settings, which begins with the same. */
+  untouched?: Partial<NoInfer<Ask>>
   /** What the task cannot do without: the text that asks for it, in the order in which it is looked for. */
   required: { [Asked in Name<NoInfer<Ask>>]?: TextKey }
   /** One text that names all that is missing; the texts of `required` are then names. */
@@ -50,7 +52,7 @@ const fields = (ports: Record<string, Port>): NodeField[] =>
 
 export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>): FunctionCallDefinition {
   const { runner, title, description, icon, inputs, settings = {}, settingsWithZero = {}, required, outputs } = node
-  const { settingsTitle = 'common.setting2', wide = false } = node
+  const { settingsTitle = 'common.setting2', wide = false, untouched = {} } = node
 
   function complete(given: Record<string, any>) {
     const ask: Record<string, any> = {}
@@ -76,6 +78,7 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
     wide,
     asks: Object.fromEntries(Object.entries(inputs).map(([name, { ask }]) => [name, ask])),
     describe: node.describe as FunctionCallDefinition['describe'],
+    untouched,
     get inputFields() {
       return fields(inputs)
     },
@@ -86,7 +89,7 @@ export function defineFunctionNode<Ask extends object>(node: FunctionNode<Ask>):
     run(context, params) {
       const { id, properties } = params.node
       const files = Object.entries(inputs).map(([name, { ask }]) => [ask, params.runInputs[name]])
-      const ask = complete({ ...properties.data, ...Object.fromEntries(files) })
+      const ask = complete({ ...(properties.data ?? untouched), ...Object.fromEntries(files) })
       requireAll(ask)
       const submit = { title: `${properties.title}-${id}`, ...ask } as Parameters<typeof runner.Run>[0]
       return runNodeAsTask(context, params, runner, submit, data =>

@@ -6,6 +6,7 @@ import { addNine } from '../../test/nine'
 import { runnerOf } from '../../test/runner'
 import { createWorkflowEngine } from './engine'
 import { draw } from './fixture'
+import { TaskService } from '../task/service'
 import { functionCallRegistry } from './functions'
 
 const { clip, remove } = openClips()
@@ -51,6 +52,23 @@ test.each([
 ])('%s runs with 0 %% where the user has set it', (functionName, setting) => {
   const { complete } = functionCallRegistry.find(({ name }) => name === functionName)!
   expect(complete({ [setting]: 0 })).toMatchObject({ [setting]: 0 })
+})
+
+test('a node that nobody has set up works with what its dialog would show', async () => {
+  const inputFields = ['Video', 'Audio'].map(name => ({ type: 'file' as const, name, value: clip('beats.mp4') }))
+  const document = draw(
+    { tool: { type: 'FunctionCall', functionCallName: 'VideoMergeAudio', inputFields } },
+    'start tool',
+  )
+  await createWorkflowEngine(document).result()
+  const task = await TaskService.get(document.nodes[1].properties.runData!.taskId)
+  expect(task!.modelConfig).toMatchObject({ volume: 50, loopAudio: true, fadeInTime: 3000, fadeOutTime: 2000 })
+})
+
+test('videos are joined from the lists that other nodes have made', async () => {
+  const video = clip('plain.mp4')
+  const ask = { videos: [JSON.stringify([video, video]), video], transitionEffect: 'none' }
+  expect(await run('VideoMerge', ask)).toBe('h264 320x180 + aac, 6 s')
 })
 
 test('a node tells what is missing before it submits a task', async () => {

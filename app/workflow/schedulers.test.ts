@@ -129,7 +129,9 @@ test('files are copied and moved to free names, or in place of a file, never of 
   writeFileSync(place('x.tar.gz'), 'x')
   expect(await put('FileCopy', 'a.mp4', 'x.tar.gz')).toEqual({ Value: place('x.tar_1.gz') })
   expect(await put('FileCopy', 'a.mp4', 'x.tar.gz')).toEqual({ Value: place('x.tar_2.gz') })
-  expect(await put('FileMove', 'x.tar_1.gz', 'inner')).toEqual({ Value: place('inner_1') })
+  // Into a folder, where the second one of that name gets a number.
+  expect(await put('FileCopy', 'x.tar_1.gz', 'inner/')).toEqual({ Value: place('inner/x.tar_1.gz') })
+  expect(await put('FileMove', 'x.tar_1.gz', 'inner')).toEqual({ Value: place('inner/x.tar_1_1.gz') })
   expect(await put('FileMove', 'x.tar_2.gz', 'x.tar.gz', true)).toEqual({ Value: place('x.tar.gz') })
   for (const type of ['FileCopy', 'FileMove'])
     expect(await put(type, 'a.mp4', 'a.mp4', true)).toEqual({ Value: place('a.mp4') })
@@ -141,7 +143,7 @@ test('files are copied and moved to free names, or in place of a file, never of 
   const taken = 'FileAlreadyExists.mp4'
   expect(await put('FileCopy', taken, 'b')).toEqual([expect.stringContaining(taken), {}])
   expect(await put('FileCopy', '', '')).toEqual(['源文件未配置', {}])
-  const names = ['a.mp4', 'inner', 'inner_1', 'x.tar.gz']
+  const names = ['a.mp4', 'inner', 'x.tar.gz']
   expect(readdirSync(folder).sort()).toEqual(names)
   writeFileSync(place('.DS_Store'), '')
   const { Files } = (await run('FileList', {}, { Path: folder })) as { Files: string[] }

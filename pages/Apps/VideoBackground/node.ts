@@ -1,6 +1,6 @@
 import { mdiImageFilterHdr } from '@mdi/js'
 import { translate, type TextKey } from '../../../app/lang'
-import { videoBackground as runner } from './runner'
+import { usualLayout, videoBackground as runner } from './runner'
 import { defineFunctionNode } from '../../../app/workflow/functionNode'
 
 /** A new node has no values yet. */
@@ -26,6 +26,7 @@ export const videoBackgroundNode = defineFunctionNode({
     videoBorderRadius: 0,
   },
   settingsWithZero: { videoBorderOpacity: 100 },
+  untouched: usualLayout,
   required: { video: 'workflow.video', image: 'workflow.backgroundImage' },
   missing: 'workflow.errorMissingParams',
   outputs: { Video: { from: 'video', accept: ['mp4'] } },

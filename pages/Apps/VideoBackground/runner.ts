@@ -25,6 +25,21 @@ export interface BackgroundLayout {
   videoBorderRadius: number
 }
 
+/** Where the forms begin: the whole video within a border. */
+export const usualLayout: BackgroundLayout = {
+  imageMode: 'cover',
+  outputWidth: 1920,
+  outputHeight: 1080,
+  videoWidth: 1728,
+  videoHeight: 972,
+  videoX: 96,
+  videoY: 54,
+  videoBorderWidth: 30,
+  videoBorderColor: '#FFFFFF',
+  videoBorderOpacity: 50,
+  videoBorderRadius: 30,
+}
+
 type Ask = BackgroundLayout & { video: string; image: string }
 
 export const videoBackground = defineVideoRunner<Ask>({ biz: 'VideoBackground', render: videoBackgroundExecute })

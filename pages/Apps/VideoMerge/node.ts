@@ -1,4 +1,5 @@
 import { mdiMerge } from '@mdi/js'
+import { jsonOf } from '../../../contract/data'
 import { videoMerge as runner } from './runner'
 import { defineFunctionNode } from '../../../app/workflow/functionNode'
 import { describeTransition } from './transition'
@@ -16,13 +17,15 @@ export const videoMergeNode = defineFunctionNode({
   describe: describeTransition,
 })
 
-/** Also from the text of a list. One video is as good as none. */
-function readVideos(given: string | string[]) {
-  let videos: unknown = given
-  try {
-    if (typeof given === 'string') videos = JSON.parse(given)
-  } catch {
-    // A single path.
-  }
-  return Array.isArray(videos) && videos.length > 1 ? videos : []
+/** One video is as good as none. */
+function readVideos(given: unknown) {
+  const videos = pathsIn(given)
+  return videos.length > 1 ? videos : []
+}
+
+/** A list may hold the lists that other nodes have made, each of them as a text, too. */
+function pathsIn(given: unknown): string[] {
+  const list = Array.isArray(given) ? given : jsonOf(given)
+  if (Array.isArray(list)) return list.flatMap(pathsIn)
+  return typeof given === 'string' && given ? [given] : []
 }

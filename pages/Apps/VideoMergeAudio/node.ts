@@ -1,6 +1,6 @@
 import { mdiMusicNotePlus } from '@mdi/js'
 import { translate, type TextKey } from '../../../app/lang'
-import { videoMergeAudio as runner } from './runner'
+import { usualSound, videoMergeAudio as runner } from './runner'
 import { defineFunctionNode } from '../../../app/workflow/functionNode'
 
 const tell = (label: TextKey, value: string | number | undefined, unit = '') =>
@@ -13,6 +13,7 @@ export const videoMergeAudioNode = defineFunctionNode({
   icon: mdiMusicNotePlus,
   inputs: { Video: { ask: 'video', accept: ['mp4'] }, Audio: { ask: 'audio', accept: ['mp3', 'wav'] } },
   settings: { volume: 1, loopAudio: false, fadeInTime: 0, fadeOutTime: 0 },
+  untouched: usualSound,
   required: { video: 'error.videoParamError', audio: 'error.audioParamError' },
   outputs: { Video: { from: 'video', accept: ['mp4'] } },
   describe: ({ volume, loopAudio, fadeInTime, fadeOutTime }) => [

@@ -17,6 +17,9 @@ interface Ask {
   fadeOutTime: number
 }
 
+/** Where the forms begin. */
+export const usualSound = { volume: 50, loopAudio: true, fadeInTime: 3000, fadeOutTime: 2000 }
+
 interface Job {
   Prepare: {
     videoDuration: number

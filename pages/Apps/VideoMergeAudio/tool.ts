@@ -12,7 +12,7 @@ import AudioInfo from '../../../app/components/media/AudioInfo.vue'
 import VideoInfo from '../../../app/components/media/VideoInfo.vue'
 import { translate, type TextKey } from '../../../app/lang'
 import { videoMergeAudioNode as node } from './node'
-import { videoMergeAudio as runner } from './runner'
+import { usualSound, videoMergeAudio as runner } from './runner'
 import { defineTool, type ToolParam } from '../../../app/tool/defineTool'
 import { lines, tags } from '../../../app/tool/show'
 import { renderedVideo, videoInput } from '../../../app/tool/video'
@@ -62,7 +62,7 @@ export const videoMergeAudio = defineTool({
       icon: mdiVolumeHigh,
       label: 'common.volume',
       caption: 'common.volume',
-      start: 50,
+      start: usualSound.volume,
       min: 1,
       max: 500,
       unit: '%',
@@ -70,9 +70,15 @@ export const videoMergeAudio = defineTool({
       isValid: volume => volume > 0,
       invalid: 'error.validAudioVolume',
     },
-    loopAudio: { type: 'switch', icon: mdiRepeat, label: 'common.loopAudio', caption: 'common.loopAudio', start: true },
-    fadeInTime: fade(mdiArrowUp, 'common.fadeIn', 3000, 'error.validFadeInTime'),
-    fadeOutTime: fade(mdiArrowDown, 'common.fadeOut', 2000, 'error.validFadeOutTime'),
+    loopAudio: {
+      type: 'switch',
+      icon: mdiRepeat,
+      label: 'common.loopAudio',
+      caption: 'common.loopAudio',
+      start: usualSound.loopAudio,
+    },
+    fadeInTime: fade(mdiArrowUp, 'common.fadeIn', usualSound.fadeInTime, 'error.validFadeInTime'),
+    fadeOutTime: fade(mdiArrowDown, 'common.fadeOut', usualSound.fadeOutTime, 'error.validFadeOutTime'),
   },
   card: [
     {

@@ -1,5 +1,6 @@
 /** Puts a file where the user wants it, and leaves alone what is there unless told otherwise. */
 import { faultText } from '../../../../contract/fault'
+import { FileUtil } from '../../../lib/file'
 import { runWork } from '../../work'
 
 export interface TargetData {
@@ -15,8 +16,10 @@ export const putFile = (put: Put, texts: { done: string; failed: string }) =>
     if (!To) throw '目标文件未配置'
     // A name alone would lie in the application's folder, where nobody looks for it.
     if (!/^([/\\]|[a-z]:[/\\])/i.test(To)) throw '目标文件需要完整路径'
-    if (overwrite && (await $mapi.file.isDirectory(To))) throw new Error(`${To} 是文件夹`)
-    outputs.Value = await toFreeName(To, target => put(From, target, { overwrite }))
+    const isFolder = await $mapi.file.isDirectory(To)
+    if (isFolder && overwrite) throw new Error(`${To} 是文件夹`)
+    const wanted = isFolder ? `${To.replace(/[/\\]+$/, '')}/${FileUtil.getBaseName(From, true)}` : To
+    outputs.Value = await toFreeName(wanted, target => put(From, target, { overwrite }))
   }, texts)
 
 /** "a.mp4", or the first of "a_1.mp4", "a_2.mp4" and so on that nothing has. */
