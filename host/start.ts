@@ -111,7 +111,7 @@ async function startAll(launch: Launch) {
       () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
       error => {
         log.error('HttpServer auto-start failed', error)
-        console.error(`Its HTTP API does not run: ${faultText(error)}`)
+        console.error(`Its HTTP API does not run: ${httpApi.status().reason ?? faultText(error)}`)
       },
     )
   desktop

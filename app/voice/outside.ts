@@ -4,8 +4,8 @@ import { findNamed } from '../lib/named'
 import { speechValue } from '../model/value'
 import { SoundVoiceService } from './voice'
 
-/** With one of these a program says itself how it wants to be spoken for. */
-const ownWords = ['serverName', 'ttsServerKey', 'cloneServerKey', 'promptUrl']
+/** With one of these a program has said itself what is to speak, whatever voice it names beside it. */
+const ownValues = ['serverName', 'ttsServerKey', 'cloneServerKey', 'promptUrl']
 
 export const outsideSpeech = {
   model: ({ type, ttsServerKey, cloneServerKey }) =>
@@ -15,7 +15,7 @@ export const outsideSpeech = {
 
   async complete(ask, param) {
     const named = ask.voiceId || ask.cloneVoiceId
-    if (!named || ownWords.some(name => ask[name])) {
+    if (!named || ownValues.some(name => ask[name])) {
       const type = ask.type ?? (ask.promptUrl || ask.cloneServerKey ? 'SoundClone' : 'SoundTts')
       return { ...speechValue(type, param), ...ask, type }
     }

@@ -103,7 +103,8 @@ export async function ask(path, body = {}) {
   const Authorization = `Bearer ${Buffer.from(token).toString('latin1')}`
   const headers = { Authorization, 'Content-Type': 'application/json' }
   const option = { method: 'POST', path: `/api/${path}`, headers }
-  const { code, data, msg } = await send(socket, option, JSON.stringify(body))
+  // As bytes: with a text, Node would write the header anew in the encoding of that.
+  const { code, data, msg } = await send(socket, option, Buffer.from(JSON.stringify(body)))
     .then(json)
     .catch(() => {
       throw new Interrupted(say('Velmora has ended before it answered.', 'Velmora 在返回结果前已退出。'))
