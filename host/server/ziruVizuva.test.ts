@@ -115,7 +115,7 @@ test.each([
   expect(answer).toEqual(outcome)
 })
 
-test('a program that stays loaded ends with its server, but not in the middle of a task', async () => {
+test('a program that stays loaded ends when its package changes, and with its server, but not in the middle of a task', async () => {
   vi.stubEnv('PYTHONUNBUFFERED', undefined)
   const server = packageOf(
     'loaded',
@@ -134,12 +134,15 @@ test('a program that stays loaded ends with its server, but not in the middle of
   const idle = await speak(server, 'short')
   // Python holds back what it prints unless it is told not to.
   expect(idle).toMatch(/^\d+ 1$/)
+  const config = join(server.localPath, 'config.json')
+  writeFileSync(config, `${readFileSync(config, 'utf8')}\n`)
+  const renewed = await speak(server, 'short')
   await forgetServer(server)
-  expect(isRunning(idle)).toBe(false)
+  expect([idle, renewed].map(isRunning)).toEqual([false, false])
 
   const working = speak(server, 'long')
   const { url } = await eventually(() => {
-    expect(heard.at(-1)!.data.result.url).not.toBe(idle)
+    expect([idle, renewed]).not.toContain(heard.at(-1)!.data.result.url)
     return heard.at(-1)!.data.result
   })
   await forgetServer(server)
