@@ -1,20 +1,9 @@
 /** Short messages and long-running states in small windows of the host's own, a quarter of the way down the screen. */
 import { join } from 'node:path'
 import type { LoadingOption, ToastOption } from '../contract/request'
-import type { Display, Size } from '../shell/types'
+import type { Size } from '../shell/types'
 import { desktop } from './desktop'
 import { appEnv } from './env'
-
-/** The display under the mouse pointer. */
-export async function getCurrentScreenDisplay(): Promise<Display> {
-  const [{ x, y }, displays] = await Promise.all([desktop.pointer(), desktop.displays()])
-  const away = ({ bounds }: Display) =>
-    Math.hypot(
-      Math.max(bounds.x - x, 0, x - bounds.x - bounds.width + 1),
-      Math.max(bounds.y - y, 0, y - bounds.y - bounds.height + 1),
-    )
-  return displays.reduce((nearest, display) => (away(display) < away(nearest) ? display : nearest))
-}
 
 interface Saying {
   status: string
@@ -24,7 +13,7 @@ interface Saying {
 
 /** Answers how to show the window, too, which is as large as the message or has the given height. */
 async function openSmallWindow(saying: Saying) {
-  const { workArea } = await getCurrentScreenDisplay()
+  const { workArea } = await desktop.getCurrentScreenDisplay()
   const window = await desktop.openWindow({
     page: join(appEnv.appRoot, 'dist', 'toast.html'),
     title: 'Velmora',

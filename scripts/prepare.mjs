@@ -52,6 +52,7 @@ const neededForTests = {
   'dbus-daemon': 'dbus',
   '/usr/lib/xorg/modules/drivers/dummy_drv.so': 'xserver-xorg-video-dummy',
   xrandr: 'x11-xserver-utils',
+  xsettingsd: 'xsettingsd',
 }
 
 function refuse(reason) {

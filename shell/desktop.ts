@@ -6,12 +6,14 @@ import { makeEvents } from './events'
 import { startKeeper } from './keeper'
 import type { Launch } from './launch'
 import { emptyPage, openEmpty } from './outside'
+import { displayAt } from './place'
 import { askForFiles, askUser, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
 import { hasTray, showTray } from './tray'
 import { makeView } from './view'
 import type { Desktop, DesktopOptions, DesktopWindow } from './types'
-import { frameOf, makeWindow, pageAddress, type WindowParts } from './window'
+import { frameOf, makeWindow } from './window'
+import { pageAddress, type WindowParts } from './window-page'
 
 /** A browser that hangs is ended by force after this time. */
 const longestEnd = 3000
@@ -50,11 +52,17 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   await browser.send('Target.setAutoAttach', attach).catch(() => {
     throw new Fault(`The browser did not start: ${browser.complaints()}`)
   })
-  const { on, emit } = makeEvents<{ allClosed(): void; themeChange(): void }>()
+  const { on, emit } = makeEvents<{ allClosed(): void }>()
   const { page, targetId } = await keeperPage
-  const keeper = await startKeeper(browser, page, () => emit('themeChange'))
+  const keeper = await startKeeper(browser, page)
   native.scale(await keeper.pixelRatio())
-  const splash = makeSplash({ browser, keeper, targetId, frame: await launch.frame }, name, launch.splash)
+  keeper.on('screens', native.scale)
+  async function getCurrentScreenDisplay() {
+    const [pointer, displays] = await Promise.all([native.pointer(), keeper.displays()])
+    return displayAt(pointer, displays)
+  }
+  const shared = { browser, keeper, here: getCurrentScreenDisplay }
+  const splash = makeSplash({ ...shared, targetId, frame: await launch.frame }, name, launch.splash)
 
   const windows = new Set<DesktopWindow>()
   /** Windows are created one after another, so that page and frame belong together. */
@@ -77,7 +85,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
       const parts = await createWindow(pageAddress(windowOptions.page), windowOptions.storage)
-      const window = await makeWindow({ ...parts, browser, keeper }, options, windowOptions)
+      const window = await makeWindow({ ...parts, ...shared }, options, windowOptions)
       // A message that nobody can turn to does not keep the application open.
       if (windowOptions.focusable !== false) windows.add(window)
       window.on('closed', () => {
@@ -92,9 +100,9 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     },
     onAllClosed: listener => void on('allClosed', listener),
     onEnded: listener => void browser.ended.then(() => listener(browser.complaints())),
-    onThemeChange: listener => void on('themeChange', listener),
+    onThemeChange: listener => void keeper.on('theme', listener),
     pointer: native.pointer,
-    displays: keeper.displays,
+    getCurrentScreenDisplay,
     readClipboardText: keeper.readClipboardText,
     writeClipboardText: keeper.writeClipboardText,
     readClipboardImage: keeper.readClipboardImage,

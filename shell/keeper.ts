@@ -4,6 +4,7 @@
  */
 import { readFile } from 'node:fs/promises'
 import type { Browser, Session } from './browser'
+import { makeEvents } from './events'
 import { settlePage } from './page-habits'
 import type { Display } from './types'
 
@@ -24,7 +25,13 @@ const displaysScript = `getScreenDetails().then(({ screens }) => [...screens]
   .map((screen, id) => ({
     id,
     bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
-    workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+    workArea: {
+      x: screen.availLeft,
+      y: screen.availTop,
+      // With parts of pixels, they are rounded up.
+      width: screen.availWidth - (devicePixelRatio > 1),
+      height: screen.availHeight - (devicePixelRatio > 1),
+    },
   })))`
 
 const readImageScript = `navigator.clipboard.read().then(async items => {
@@ -51,16 +58,42 @@ const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(asyn
   return new Uint8Array(drawing.getImageData(0, 0, 64, 64).data.buffer).toBase64()
 })`
 
-export async function startKeeper(browser: Browser, page: Session, onThemeChange: () => void) {
+interface KeeperEvents {
+  theme(): void
+  /** One has come or gone, or has another place, size or scaling: so many of its pixels make one of a page. */
+  screens(scale: number): void
+}
+
+/** What is new about the screens comes in several steps, and window managers move windows then. In milliseconds. */
+const screensDelay = 500
+
+const watchScript = `{
+  const say = (...event) => tell(JSON.stringify(event))
+  matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => say('theme'))
+  let timer
+  const changed = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => say('screens', devicePixelRatio), ${screensDelay})
+  }
+  getScreenDetails().then(details => {
+    globalThis.screensHeard = details
+    const hear = () => details.screens.forEach(screen => (screen.onchange = changed))
+    details.onscreenschange = () => { hear(); changed() }
+    hear()
+  })
+}`
+
+export async function startKeeper(browser: Browser, page: Session) {
+  const { on, emit } = makeEvents<KeeperEvents>()
   const arrived = new Promise<void>(resolve =>
     page.on('Page.frameNavigated', ({ frame }) => frame.url.startsWith('file:') && resolve()),
   )
-  page.on('Runtime.bindingCalled', onThemeChange)
+  page.on('Runtime.bindingCalled', ({ payload }) => emit(...(JSON.parse(payload) as ['screens', number])))
   page.on('Page.javascriptDialogOpening', () => page.send('Page.handleJavaScriptDialog', { accept: false }))
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
-    page.send('Runtime.addBinding', { name: 'themeChanged' }),
+    page.send('Runtime.addBinding', { name: 'tell' }),
     // The clipboard opens to a page with the focus only.
     page.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     page.send('Runtime.runIfWaitingForDebugger'),
@@ -73,7 +106,7 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
   if (!(await run(`location.protocol === 'file:'`))) await arrived
   await run(`(${settlePage})(null, {})
     addEventListener('beforeunload', event => event.preventDefault())
-    matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => themeChanged(''))`)
+    ${watchScript}`)
 
   const icon = async (path: string) => {
     const image = `data:image/png;base64,${await readFile(path, 'base64')}`
@@ -82,6 +115,7 @@ export async function startKeeper(browser: Browser, page: Session, onThemeChange
   const icons = new Map<string, ReturnType<typeof icon>>()
 
   return {
+    on,
     run,
     openWindow: (address: string) =>
       run(`void open(${JSON.stringify(address)}, '_blank', 'popup,noopener,width=400,height=300')`),

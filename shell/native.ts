@@ -34,6 +34,8 @@ export interface NativeWindow {
   focus(): Promise<void>
   /** Hears whether the window fills the whole screen, whenever its state may have changed. */
   onFullScreen(listener: (full: boolean) => void): void
+  /** Hears when the window has been moved and nobody holds it any more. */
+  onPlaced(listener: () => void): void
   leaveFullScreen(): void
 }
 
@@ -62,6 +64,7 @@ const plainWindow: NativeWindow = {
   move: () => false,
   async focus() {},
   onFullScreen() {},
+  onPlaced() {},
   leaveFullScreen() {},
 }
 

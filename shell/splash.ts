@@ -2,17 +2,15 @@
  * The window that greets while the application starts. Its page is the keeper: there as soon as the browser is, and
  * still at work when the window is hidden.
  */
-import type { Browser } from './browser'
-import type { Keeper } from './keeper'
-import type { NativeWindow } from './native'
-import { centred } from './place'
+import { middleOf } from './place'
 import type { Size } from './types'
 import { drawnScript } from './window'
+import type { WindowParts } from './window-page'
 
 const parsed = `new Promise(done => document.body ? done() : addEventListener('DOMContentLoaded', done))`
 
 export async function makeSplash(
-  { browser, keeper, targetId, frame }: { browser: Browser; keeper: Keeper; targetId: string; frame: NativeWindow },
+  { browser, keeper, targetId, frame, here }: Omit<WindowParts, 'page' | 'ended'>,
   className: string,
   { width, height }: Size,
 ) {
@@ -26,12 +24,12 @@ export async function makeSplash(
     // Closed by a key, it would take the keeper along.
     focusable: false,
   })
-  const [{ windowId }, displays] = await Promise.all([
+  const [{ windowId }, { workArea }] = await Promise.all([
     browser.send('Browser.getWindowForTarget', { targetId }),
-    keeper.displays(),
+    here(),
   ])
   const place = (bounds: object) => browser.send('Browser.setWindowBounds', { windowId, bounds })
-  const at = { ...centred({ width, height }, displays), width, height }
+  const at = { ...middleOf(workArea, { width, height }), width, height }
   await place({ windowState: 'normal' })
   await place({ left: at.x, top: at.y, width, height })
 

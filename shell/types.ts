@@ -31,7 +31,7 @@ export interface WindowOptions {
   height: number
   minWidth?: number
   minHeight?: number
-  /** Centred on the screen when there is no position. */
+  /** Centred on the screen where the user is at work when there is no position. */
   position?: Point
   /** A page of the web opens in a profile of this name: pages of one name share their sign-ins, none has ours. */
   storage?: string
@@ -202,7 +202,8 @@ export interface Desktop {
   onEnded(listener: (complaints: string) => void): void
   onThemeChange(listener: () => void): void
   pointer(): Promise<Point>
-  displays(): Promise<Display[]>
+  /** The display under the mouse pointer. */
+  getCurrentScreenDisplay(): Promise<Display>
   readClipboardText(): Promise<string>
   writeClipboardText(text: string): Promise<void>
   /** PNG as data address, or the empty text. */

@@ -6,12 +6,12 @@ import type { NativeWindow } from './native'
 import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
 import type { WebView, WebViewEvents, WebViewOptions } from './types'
-import { pageOfWeb, type WindowParts } from './window'
+import { pageOfWeb, type WindowParts } from './window-page'
 
 const isWeb = (address: string) => /^https?:/i.test(address)
 
 export async function makeView(
-  { browser, page, targetId, frame, ended }: Omit<WindowParts, 'keeper'>,
+  { browser, page, targetId, frame, ended }: Omit<WindowParts, 'keeper' | 'here'>,
   host: NativeWindow,
   { address, userAgent, script, inset }: WebViewOptions,
 ): Promise<WebView> {

@@ -48,6 +48,11 @@ export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.Proce
 
   return {
     windows,
+    /** How wide the picture is that task bars show for the window. */
+    async iconWidth({ id }: Seen) {
+      const { data } = await ask('GetProperty', 0, id, await atom('_NET_WM_ICON'), X.atoms.CARDINAL, 0, 1)
+      return data.readUInt32LE(0)
+    },
     /** Presses the keys together. */
     press(...codes: number[]) {
       for (const code of codes) input.FakeInput(input.KeyPress, code, 0, root, 0, 0)

@@ -1,5 +1,5 @@
 /** A display with several screens, as a desk has them: each of its own size, and any of them may be unplugged. */
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -20,13 +20,22 @@ Section "Screen"
 EndSection
 `
 
+/** Everything is so many times as large. */
+const settings = (scale: number) =>
+  `Gdk/WindowScalingFactor ${scale}\nGdk/UnscaledDPI 98304\nXft/DPI ${scale * 98304}\n`
+
 /** The screens stand side by side, the first is the primary one. Sizes are such as "1920x1080". */
-export async function severalScreens(...sizes: string[]) {
+export async function severalScreens(scale: number, ...sizes: string[]) {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-screens-'))
   const file = join(folder, 'xorg.conf')
   writeFileSync(file, config)
   const screen = await virtualScreen('Xorg', ['-config', file, '-logfile', join(folder, 'log')])
-  const xrandr = (...args: string[]) => execFileSync('xrandr', args, { env: { ...process.env, ...screen.env } })
+  const env = { ...process.env, ...screen.env }
+  function xrandr(...args: string[]) {
+    execFileSync('xrandr', args, { env })
+    // Only when it is asked does the display look at what is plugged in.
+    execFileSync('xrandr', { env, stdio: 'ignore' })
+  }
   let left = 0
   const outputs = sizes.flatMap((size, index) => {
     const [width, height] = size.split('x').map(Number)
@@ -39,10 +48,18 @@ export async function severalScreens(...sizes: string[]) {
     return ['--output', output, '--mode', size, '--pos', `${left - width}x0`]
   })
   xrandr(...outputs, '--output', 'DUMMY0', '--primary')
+  const scaling = join(folder, 'xsettings')
+  writeFileSync(scaling, settings(scale))
+  const desktop = spawn('xsettingsd', ['-c', scaling], { env, stdio: 'ignore' })
   return {
     ...screen,
+    rescale(next: number) {
+      writeFileSync(scaling, settings(next))
+      desktop.kill('SIGHUP')
+    },
     unplug: (index: number) => xrandr('--output', `DUMMY${index}`, '--off'),
     end() {
+      desktop.kill()
       screen.end()
       rmSync(folder, { recursive: true, force: true })
     },

@@ -66,6 +66,8 @@ afterAll(async () => {
 test('the splash greets until the main window stands in its place', async () => {
   expect(first).toBe('600x350+420+275')
   expect(await geometries()).toEqual([normal])
+  const [main] = await display.windows()
+  expect(await display.iconWidth(main!)).toBe(64) // the browser's own has 16
 })
 
 test('the page reaches the host, and the host the page', async () => {
