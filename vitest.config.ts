@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     // What the tests need is installed and built first, however they are started.
     globalSetup: 'test/setup.ts',
-    // Only what hangs gets here, on a busy machine too.
+    // So long that only a test that hangs runs out of time, on a busy machine too.
     testTimeout: 120_000,
     hookTimeout: 120_000,
     expect: { poll: { timeout: 30_000 } },

@@ -63,7 +63,7 @@ function clean() {
     try {
       rmSync(join(log.root(), name))
     } catch {
-      // In use or a folder: it stays.
+      // A file that is in use, or a folder, stays.
     }
   }
 }

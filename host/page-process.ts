@@ -21,7 +21,7 @@ interface PageProcess {
   ended: Promise<void>
 }
 
-/** Those of earlier loads, too, as long as they have not ended. */
+/** The processes of all pages, also of pages that were loaded anew since, until each has ended. */
 const running = new Map<ChildProcess, PageProcess>()
 let count = 0
 

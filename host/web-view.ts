@@ -57,7 +57,7 @@ answer<ViewRequests>({
     view.on('ready', address => tell({ type: 'ready', address }))
     view.on('failed', address => tell({ type: 'failed', address }))
     view.on('called', (operation, args, address) => {
-      // A link may have led the view to somebody else.
+      // A link may have led the view to another server, which gets no answers.
       if (callsAnywhere || originOf(address) === originOf(option.address)) tell({ type: 'called', operation, args })
     })
     view.on('opens', address => {
@@ -82,7 +82,7 @@ async function open(window: DesktopWindow, option: Omit<ViewOption, 'channel'>, 
     window,
     userAgent: shell.getUserAgent(),
     ...option,
-    // Who may be anybody has nothing but messages for the page that shows it.
+    // A page that may belong to anybody gets no `$mapi`; it can only send messages to the page that shows it.
     script: callsAnywhere ? `${script}\ndelete window.$mapi` : script,
   })
 }

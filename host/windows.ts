@@ -112,10 +112,10 @@ export async function comeForward() {
 
 async function hearMainWindow() {
   const main = runtime.mainWindow
-  // Whoever quits with the last window has done so one turn later.
+  // If the application quits with its last window, `isEnding` knows it one turn after the window has closed.
   const closed = new Promise(resolve => main?.on('closed', () => setImmediate(resolve)))
   const heard = showMainWindow()
-    // The answer comes to the page after all that it has asked for before.
+    // Any request will do: once it is answered, all that the page has asked for before has been heard.
     .then(() => main?.run(`globalThis.velmoraLink?.request('app:isDarkMode', [])`))
     .catch(() => closed)
   await Promise.race([heard, closed])

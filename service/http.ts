@@ -69,12 +69,12 @@ export async function send(url: string, { follow = true, dispatcher, ...init }: 
     statusText,
     headers: answer.headers,
     ok: statusCode >= 200 && statusCode < 300,
-    /** As it comes, and however long it is. */
+    /** The answer as a stream, however long it is; the others take it whole. */
     body,
     bytes,
     text,
     json: async (): Promise<any> => JSON.parse(await text()),
-    /** For who wants nothing more of it. */
+    /** For callers that need nothing more of the answer. */
     drop: () => void body.on('error', () => {}).destroy(),
   }
 }

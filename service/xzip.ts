@@ -89,7 +89,7 @@ function parseHeader(text: string) {
     // The format becomes part of a path.
     if (header.key && typeof header.key === 'string' && /^[^/\\\x00-\x1f]*$/.test(header.format)) return header
   } catch {
-    // Not JSON: told below.
+    // It is no JSON: told below.
   }
   throw new Fault('Invalid xzip file: corrupted metadata')
 }

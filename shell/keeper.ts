@@ -102,7 +102,7 @@ export async function startKeeper(browser: Browser, page: Session) {
     }),
   ])
   const run = (script: string) => runScript(page, script)
-  // Before its page has come, it opens nothing and says nothing.
+  // Until its page has loaded, the keeper can neither open windows nor report anything.
   if (!(await run(`location.protocol === 'file:'`))) await arrived
   await run(`(${settlePage})(null, {})
     addEventListener('beforeunload', event => event.preventDefault())

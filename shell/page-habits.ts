@@ -114,7 +114,7 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
       }
       root.querySelector('div')!.append(button)
     }
-    // The text keeps its selection and the field its focus.
+    // A click in the menu takes neither the selection from the text nor the focus from the field.
     host.onmousedown = event => event.preventDefault()
     document.documentElement.append(host)
     const { width, height } = host.getBoundingClientRect()

@@ -21,7 +21,7 @@ export async function makeSplash(
     opacity: 1,
     alwaysOnTop: true,
     skipTaskbar: true,
-    // Closed by a key, it would take the keeper along.
+    // With the focus the splash could be closed by a key, and the keeper, which is the same page, with it.
     focusable: false,
   })
   const [{ windowId }, { workArea }] = await Promise.all([

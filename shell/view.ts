@@ -39,7 +39,7 @@ export async function makeView(
   })
   page.on('Page.domContentEventFired', () => isWell && emit('ready', shown))
   page.on('Inspector.targetCrashed', () => emit('failed', shown))
-  // Whether to leave, nobody is asked: the view belongs to our page.
+  // A page of the web may ask whether to leave it. Our page decides that, so the answer is always yes.
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {})
   })
@@ -55,7 +55,7 @@ export async function makeView(
     ['Runtime.addBinding', { name: 'velmoraSay' }],
     ...pageOfWeb(script),
     ['Emulation.setUserAgentOverride', { userAgent }],
-    // It could fill the user's folder for downloads without a word.
+    // Downloads are refused: a page could fill the user's folder for them unseen.
     ['Page.setDownloadBehavior', { behavior: 'deny' }],
     ...guard,
     ['Runtime.runIfWaitingForDebugger'],

@@ -30,11 +30,11 @@ export function makeGuest(
   host: { id: number; size(): { width: number; height: number } },
   inset: Inset,
 ): Guest {
-  /** The pointer is over it; it has the keys. */
+  /** Whether the pointer is over the guest, and whether it has the keyboard's focus. */
   let [over, focused] = [false, false]
   let covered = true
   let holes: number[][] = []
-  /** Where we have put it last: the page may have moved its window itself. */
+  /** The place and size that we gave the guest last. A page may have moved its window itself. */
   let kept = ''
   const cut = (how: number, parts: number[][]) => shape.Rectangles(how, shape.Kind.Bounding, id, 0, 0, parts)
   const takeFocus = () => void (covered || X.SetInputFocus(id, 2))
@@ -56,7 +56,7 @@ export function makeGuest(
   return {
     event({ name, mode, sameScreenFocus, x, y, width, height }) {
       if (name === 'ConfigureNotify' && String([x, y, width, height]) !== kept) put()
-      // In mode 1 a menu has taken the pointer.
+      // In mode 1 the event only says that a menu has taken the pointer.
       if (/^(Enter|Leave)/.test(name) && mode !== 1) over = name === 'EnterNotify'
       else if (/^Focus/.test(name)) focused = name === 'FocusIn'
       else return

@@ -48,7 +48,10 @@ export async function connect(): Promise<Native> {
   await call(done => clients.QueryVersion(1, 2, done))
 
   let browser = 0
-  /** Over this one the browser draws its windows; over another it has, a toolkit opens dialogs, and is left alone. */
+  /**
+   * The browser's connection to the X server over which it opens its windows. Over a second one a toolkit opens dialogs,
+   * which are left alone.
+   */
   let connection = 0
   let scale = 1
   const tools: WindowTools = { X, shape, root, pen, atom, set, call, scale: () => scale }

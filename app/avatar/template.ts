@@ -27,7 +27,7 @@ interface Shown {
   testPrefix: string
 }
 
-/** Seconds. Models begin anew when the speech is longer. */
+/** Seconds of an avatar's clip. Where the speech is longer, models play the clip again. */
 const longest = 120
 
 export function createVideoTemplateService(tableName: string, shown: Shown) {
@@ -58,7 +58,7 @@ export function createVideoTemplateService(tableName: string, shown: Shown) {
 
     /** Makes a template of any video, and answers its id. The video itself stays as it is. */
     async add(name: string, path: string, watch?: Watch) {
-      // Of other kinds some cannot be played here, nor be read by models.
+      // Some other kinds of video can neither be played by the page nor be read by models.
       const extension = /\.mov$/i.test(path) ? 'mov' : 'mp4'
       const clip = await trimScaleVideo(path, { durationMax: longest, extension }, watch)
       try {

@@ -28,14 +28,14 @@ const runner = defineRunner<Ask, Job>({
   biz,
   steps: {
     async SoundGenerate({ ask: { soundGenerate, text, videoTemplateUrl }, record }) {
-      // Speech that cannot be filmed would be made for nothing.
+      // Without a server for the video, or without the avatar, the speech would be made for nothing.
       await videoServer(record.id)
       await avatarClip(videoTemplateUrl)
       const option = { cache: false, taskIdResultKey: `${speechInput(soundGenerate).functionName}TaskId` }
       const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
       if (spoken.type === 'retry') return retry
       const url = await hubSaveMade(spoken.url)
-      // It can be taken from the row while the video is still being made.
+      // The user can hear and save the speech while the video is still being made.
       await TaskService.update(record.id, { result: { url: null, urlSound: url } }, { unlessEnded: true })
       return { type: soundGenerate.type, url }
     },

@@ -21,7 +21,7 @@ export function useDrawnPart<Item>(items: Readonly<Ref<Item[] | undefined>>, end
     if (entries.at(-1)!.isIntersecting && count.value < (items.value?.length ?? 0)) count.value += 24
   }, nearby)
   const drawn = computed(() => items.value?.slice(0, count.value))
-  // The end is looked at anew each time: on a big screen it may still be in sight.
+  // Observed anew after each piece: on a big screen the end may still be in sight, and would not be told again.
   const look = () => {
     observer.disconnect()
     if (end.value) observer.observe(end.value)

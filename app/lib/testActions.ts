@@ -29,7 +29,7 @@ export const TestActions = {
   async callAction(name: string, param?: unknown) {
     const action = actions.get(name)
     if (!action) throw new Error(`[__test] action "${name}" 未注册`)
-    // Who has nothing to say may only have a null for that.
+    // Programs that drive the application can often give null only where they mean nothing.
     return action(param ?? undefined)
   },
   listActions: () => [...actions.keys()],

@@ -14,7 +14,7 @@ export function waitUntil(predicate: () => unknown, intervalMs = 10, timeoutSeco
       try {
         if (await predicate()) end(true)
       } catch {
-        // Not true this time.
+        // A predicate that fails counts as not true.
       }
     }, intervalMs)
   })

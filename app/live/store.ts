@@ -25,7 +25,7 @@ export const pauses = {
   save: 500,
   /** Changes of the knowledge within this time reach the live together. */
   update: 30_000,
-  /** What an answer may take which nobody asked for with a click. */
+  /** How long the server may take to answer a request that the user has not made with a click. */
   answer: 10_000,
 }
 
@@ -88,7 +88,7 @@ export const useLiveStore = defineStore('live', () => {
     if (status.value === 'stopped') return
     if (server.value?.status === EnumServerStatus.ERROR) {
       status.value = 'error'
-      // A request that was cut off has said less.
+      // This says more than the failure of the request that was cut off.
       statusMsg.value = translate('error.modelServiceNotRunning')
     } else if (status.value !== 'error') status.value = 'stopped'
   }

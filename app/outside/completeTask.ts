@@ -46,7 +46,7 @@ export async function completeTask({
   if (tool?.params) checkParams(tool.params, modelConfig)
   // It may be a number that is to be said.
   for (const field of ['text', 'prompt']) if (field in modelConfig) modelConfig[field] = textOf(modelConfig[field])
-  // Who has chosen a model has said all that it is to do.
+  // A program that names the model server gives all that the model needs; there is nothing to complete.
   if (outside.complete && !serverName) modelConfig = await outside.complete(modelConfig, rowParam)
   // A voice may be named beside the text, as where speech is all of the task.
   if ('soundGenerate' in modelConfig)

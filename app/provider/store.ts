@@ -149,7 +149,7 @@ export const useModelStore = defineStore('model', () => {
     if (provider && user.data.qirnu) provider.data.apiKey = textOf(user.data.qirnu.apiKey)
   }
 
-  /** The user can do something about it, whoever has asked. */
+  /** The user reads why, whatever part of the application has asked the model, and can do something about it. */
   function refuse(msg: string) {
     Dialog.tipError(msg)
     return { msg }

@@ -16,7 +16,7 @@ export interface CloudVideoTemplate {
   tags: string[]
 }
 
-/** Longer than that nobody waits for the cloud, in milliseconds. */
+/** How long work that needs a model of the cloud waits for the cloud's list, in milliseconds. */
 const patience = 30_000
 
 const post = async (api: string, data: object = {}) => (await $mapi.user.apiPost(api, data)).data

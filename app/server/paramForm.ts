@@ -47,7 +47,7 @@ export function valuesOf(fields: ParamField[]): ParamValues {
     if (type === 'speaker') values[`__${name}`] = speaker ? speaker.title : value
   }
   const files = fields.filter(({ isSent, value }) => isSent && isFilled(value)).map(({ name, value }) => [name, value])
-  // It comes last: no field can take its place.
+  // "_" comes last, so that no field of that name can take its place.
   return { ...values, _: files.length ? Object.fromEntries(files) : undefined }
 }
 

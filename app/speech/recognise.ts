@@ -16,7 +16,7 @@ export interface Recognised {
 }
 
 export async function speechOf(video: string, watch: Watch) {
-  // Says so when there is none.
+  // Throws the text that tells the user when the video has no sound.
   await audioInfo(video)
   return keepFile(await toMp3(video, watch))
 }

@@ -47,7 +47,7 @@ export function createSegmentEditor<T extends Segment>() {
       time.value = -1
     },
 
-    /** Of those that are left the selected ones stay selected. */
+    /** Replaces the list. Segments that are still in it stay selected. */
     keep(list: T[]) {
       segments.value = list
       selected.value = new Set(list.filter(segment => selected.value.has(segment)))

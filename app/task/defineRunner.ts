@@ -222,7 +222,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
         )
         outdated = filesOf(later)
         const next = names[place + 1] ?? 'End'
-        // No other step follows to tell that this one is done.
+        // Other steps are shown as done because one follows. The last one says so itself.
         const entry = { ...jobResult[name], ...left, ...(next === 'End' && { status: 'success' }) }
         return { statusMsg: '', ...status, jobResult: { step: next, ...kept, [name]: entry } }
       }

@@ -44,7 +44,7 @@ interface Attempt extends ReturnType<typeof openRun> {
   record: TaskQueueRecord
   /** `runFunc` has not answered yet. */
   working: boolean
-  /** Until then no other attempt of the same task starts. */
+  /** The time, in milliseconds, until which no other attempt of the same task starts. */
   blocksUntil: number
 }
 
@@ -106,7 +106,7 @@ export function createTaskQueue() {
     await dispatch(biz, bizId, {}, msg === undefined ? { runStart } : { status: 'fail', msg })
   }
 
-  /** The next pass comes at once. */
+  /** Something has changed: the queue is looked through at once. */
   function change() {
     changed = true
     schedule(0)

@@ -2,7 +2,7 @@
 import type { WorkflowDocument, WorkflowNode } from './document'
 import { getNodeExecStatus } from './readiness'
 
-/** Nodes that are not `executable` never have theirs. */
+/** Says which node has its turn next. Nodes that are not `executable` never have one. */
 export function createOrder(document: WorkflowDocument, executable: Set<string>) {
   const queue: string[] = []
   const queued = new Set<string>()

@@ -38,7 +38,7 @@ export function createReport(document: WorkflowDocument, options: WorkflowEngine
   const noteError = ({ properties: { title } }: WorkflowNode, error: string) =>
     errors.push(fill('节点 {title}: {error}', { title, error }))
 
-  // What these answer is the run's result.
+  // The ways in which a run ends. What each answers is the run's result.
 
   function end(status: WorkflowRunStatus, statusMsg: string, told = errors, answered = told): WorkflowRunResult {
     setRunStatus(status, statusMsg)

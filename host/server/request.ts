@@ -90,7 +90,7 @@ export async function fetchFile(url: string) {
     } catch (thrown) {
       // What the server itself refuses it will refuse again.
       if (thrown instanceof Fault || fetched === fetches) {
-        // One that has filled the disk makes room again.
+        // Half a file is of no use, and may have filled the disk.
         await rm(path, { force: true })
         throw thrown
       }

@@ -105,7 +105,7 @@ async function isEqual(one: string, other: string) {
   const [size, size2] = await Promise.all(sizes.map(found => found.catch(() => null)))
   if (typeof size !== 'number' || size !== size2) return false
   const parts = createReadStream(other)[Symbol.asyncIterator]()
-  // Both come in parts of the same size.
+  // Both streams read parts of the same size, so parts can be compared one by one.
   for await (const part of createReadStream(one)) if (!part.equals((await parts.next()).value)) return false
   return true
 }

@@ -7,7 +7,7 @@ export async function playAloud(audio: HTMLAudioElement) {
   try {
     await audio.play()
   } catch (error) {
-    // Else it was only paused before it began.
+    // Any other failure means that the sound was paused before it had begun.
     if ((error as Error).name !== 'NotSupportedError') return
     const isGone = audio.src.startsWith('file:') && !(await $mapi.file.exists(FileUtil.urlToPath(audio.src)))
     Dialog.tipError(translate(isGone ? 'error.fileNotFound' : 'error.noSound'))

@@ -87,7 +87,7 @@ export async function downloadResult({ title, result }: TaskRecord, name: string
     const chosen = await $mapi.file.openSave({ defaultPath: titleToFileName(title, file) })
     if (!chosen) return
     const isNamed = chosen.toLowerCase().endsWith(ending.toLowerCase())
-    // For the name as it was chosen the dialog has asked whether another file may go.
+    // The dialog has asked whether a file of the chosen name may be replaced, but not one with the ending that we add.
     await $mapi.file.copy(file, isNamed ? chosen : chosen + ending, { overwrite: isNamed, beside: !isNamed })
     Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {

@@ -57,7 +57,7 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
       closedInput: true,
       started(program) {
         stop = () => void program.stop(0)
-        // The signal itself would be kept for as long as this function, and with it whoever has ended it.
+        // Not `signal.aborted`: this function is kept for long, and the signal would be with it, and what hangs on it.
         if (isAborted) stop()
       },
       stderr(text) {

@@ -61,7 +61,7 @@ function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStrea
   ].join(',')
 }
 
-/** Never ends. */
+/** The filter of the video's sound, or silence, which goes on for ever: the picture says when to end. */
 function soundSource({ sound }: MediaStreams, clips: FrameClip[]) {
   if (!sound) return 'anullsrc=r=48000:cl=stereo'
   const filters = [...evenSound(sound.channels, 2), 'apad']

@@ -14,7 +14,7 @@ export function createFramePainter() {
     sample: VideoSample,
     { x, y, width, height }: Rectangle,
   ) => {
-    // A copy would not be turned.
+    // Copied pixels would lose the rotation.
     if (sample.rotation || sample.flip) return sample.draw(context, x, y, width, height)
     const { width: columns, height: rows } = sample.visibleRect
     if (pixels.width !== columns || pixels.height !== rows) {

@@ -17,7 +17,7 @@ export const videoMergeNode = defineFunctionNode({
   describe: describeTransition,
 })
 
-/** One video is as good as none. */
+/** There is nothing to join in fewer than two. */
 function readVideos(given: unknown) {
   const videos = pathsIn(given)
   return videos.length > 1 ? videos : []

@@ -43,13 +43,13 @@ function readTools(tools: unknown) {
 
 type Server = Awaited<ReturnType<typeof $mapi.misc.openToolServer>>
 
-/** Behind any other failure than a refusal the tool may have done its work. */
+/** Asks in another way after a refusal only: behind any other failure the tool may have done its work. */
 async function unlessRefused(answer: Promise<Answer>, url: string, again: (server: Server) => Promise<Answer>) {
   try {
     return await answer
   } catch (error) {
     if (!/status code 4\d\d$/.test(faultText(error))) throw error
-    // What is no such server refuses this, too, in the words of a page for browsers.
+    // Something that is no tool server refuses this, too, but in words for browsers: the first failure tells more.
     const server = await $mapi.misc.openToolServer(url).catch(() => Promise.reject(error))
     return again(server).finally(server.close)
   }
@@ -63,7 +63,7 @@ export const mcpToolFields = ({ inputSchema }: McpTool): NodeField[] =>
   }))
 
 export async function callTool(url: string, name: string, inputs: Record<string, unknown>) {
-  // An object takes the place of what is not given.
+  // Servers expect an empty object where an input is not given.
   const plain = Object.entries(inputs).map(([name, value]) => [name, isEmpty(value) ? {} : value])
   const answer = ask(url, 'tools/call', { name, arguments: Object.fromEntries(plain) })
   const { content, isError } = await unlessRefused(answer, url, async server => {
