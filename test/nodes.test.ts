@@ -3,8 +3,9 @@ import { join, resolve } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { newDocument } from '../app/workflow/document'
+import { draw } from '../app/workflow/fixture'
 import { functionCallRegistry } from '../app/workflow/functions'
-import { startApplication, type Application } from './application'
+import { startApplication, until, type Application } from './application'
 import { toolCases, withClips } from './cases'
 import { goodKey, startChatServer } from './chat-server'
 import { openClips } from './clips'
@@ -190,4 +191,18 @@ test.each(own)('%s works', async (kind, fields, setUp, shown, made) => {
   if (!made) return
   await node.locator('header').click()
   await page.locator('[data-result] pre, aside pre').getByText(made).first().waitFor()
+})
+
+test('a run that waits for a model goes on when the page is loaded anew', async () => {
+  const { echo, silent } = chat.answers
+  const count = chat.asked.length
+  chat.answers.echo = silent
+  const data = { model: 'openai|echo', format: 'text' }
+  const ask = { type: 'LLM', data, inputFields: [{ type: 'text' as const, name: 'Prompt', value: 'Hello' }] }
+  const { workflowLogId } = await application.post('workflow/run', { data: draw({ ask }, 'start ask') })
+  await until('the question', () => chat.asked.length > count)
+  chat.answers.echo = echo
+  await page.reload()
+  const { status } = await application.post('workflow/query', { workflowLogId })
+  expect(status).toBe('success')
 })

@@ -1,5 +1,6 @@
 /** Lets a node do its work, as long as somebody waits for it. */
 import { faultText } from '../../contract/fault'
+import { sleep } from '../lib/wait'
 import type { NodeProperties, WorkflowNode } from './document'
 import type { WorkflowEngineOptions } from './listener'
 import type { NodeRunContext, NodeRunParams, NodeRunResult, NodeScheduler } from './scheduler'
@@ -10,6 +11,12 @@ interface Run {
   change(node: WorkflowNode, properties: Partial<NodeProperties>): void
   options: Pick<WorkflowEngineOptions, 'save' | 'callUserCode'>
 }
+
+/**
+ * A page that is loaded anew breaks off its requests as the last thing it does. After this time, in milliseconds, it is
+ * gone, and the next one lets the node go on instead of hearing that it has failed.
+ */
+const lastMoment = 50
 
 /** Fails when the run is cancelled; what the node still does or answers then is dropped. */
 export async function callScheduler(scheduler: NodeScheduler, params: NodeRunParams, run: Run): Promise<NodeRunResult> {
@@ -45,7 +52,12 @@ export async function callScheduler(scheduler: NodeScheduler, params: NodeRunPar
   const cancelled = new Promise<never>((_, reject) => (stop = () => reject(signal.reason)))
   if (!scheduler.endsItself) signal.addEventListener('abort', stop)
   try {
-    return await Promise.race([scheduler.run(context, params), cancelled])
+    const result = await Promise.race([scheduler.run(context, params), cancelled])
+    if (result.status === 'error') await sleep(lastMoment)
+    return result
+  } catch (error) {
+    await sleep(lastMoment)
+    throw error
   } finally {
     isAwaited = false
     signal.removeEventListener('abort', stop)
