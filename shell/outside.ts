@@ -8,7 +8,10 @@ import { join } from 'node:path'
 import { browserProgram, systemFlags } from './browser'
 import { prepareProfile } from './profile'
 
-/** What a window shows before it is led to its page: a command line can be read by everybody. */
+/**
+ * What a window shows before it is led to its page: a command line can be read by everybody. With "about:blank" the
+ * browser would open an ordinary window, tabs and all.
+ */
 export const emptyPage = 'data:text/html,'
 
 const denied = 2

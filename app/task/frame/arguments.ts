@@ -22,6 +22,7 @@ export function combineArguments(size: Size, clips: FrameClip[], film: MediaStre
     const isGround = !index && !place
     const source = `[${index}:${'video' in clip ? film.picture!.index : 0}]${layerFilters(clip, place ?? size, film, isGround)}`
     const { x, y } = place ?? { x: 0, y: 0 }
+    // With any other `format` all colours shift.
     return source + (isGround ? '[base]' : `[layer];[base][layer]overlay=${x}:${y}:format=yuv420[base]`)
   })
   const graph = [

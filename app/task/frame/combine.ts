@@ -89,7 +89,7 @@ async function savePictures({ pictures, place }: PictureClip, size: Size, save: 
     const next = pictures[index + 1]
     const frames = next ? frameAt(next.start) - frameAt(start) : 1
     if (!frames) continue
-    // Without the last option a "%" in the path is no character of its own.
+    // Without these options pictures change 25 times a second only, and a "%" in the path is no character of its own.
     list.push(listedFile(files.get(draw)!), `duration ${(frames / rate).toFixed(6)}`)
     list.push(`option framerate ${rate}`, 'option pattern_type none')
   }
