@@ -1,5 +1,5 @@
 /** Walks the road from a text to a voice in the real application. */
-import { cpSync, existsSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -30,6 +30,8 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const openTab = (name: string) => page.locator(`[data-section="${name}"]`).click()
 const read = (id: number) => readTask(page, id)
 
+const isSound = (name: string | Buffer) => String(name).endsWith('.wav')
+
 async function choose(select: string, option: string) {
   await page.getByRole('combobox', { name: select }).press('Enter')
   await page.getByRole('option', { name: option }).click()
@@ -56,8 +58,15 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await button('Crop Audio').click()
   await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
   await page.getByPlaceholder('Enter the text of the recording').fill('Hello')
+  const sounds = () => readdirSync(join(application.userData, 'data/hub'), { recursive: true }).filter(isSound).length
+  for (const made of [2, 3]) {
+    await button('Preview').click()
+    await expect.poll(sounds, { timeout: 30_000 }).toBe(made)
+  }
   await button('Save').click()
   await page.locator('[data-voice]').getByText('00:08').waitFor()
+  // The recording, and what was heard last.
+  await expect.poll(sounds).toBe(2)
 
   await openTab('soundGenerate')
   await choose('Select Voice', 'Polly')
