@@ -64,7 +64,7 @@ export const ownTexts = {
   'error.volcengineNoKey': ['Volcengine needs an API key', '火山引擎需要填写 API Key'],
   'error.windowFailed': ['The window of Velmora cannot be shown: {reason}\nThe log in {folder} may say why', '无法显示 Velmora 窗口：{reason}\n请查看 {folder} 中的日志'],
   'live.avatarMissing': ['Nobody to be seen yet: add a video of a person', '还没有直播形象，请先添加一段人物视频'],
-  'live.roomFloods': ['This live room sends more than anybody could read. What is too much is left out', '直播间发送的内容过多，超出的部分已忽略'],
+  'live.roomFloods': ['This live room sends more than 5 MB a minute. What comes beyond that is left out', '直播间每分钟发送的内容超过 5 MB，超出的部分已忽略'],
   'live.roomUnread': ['Without the cloud service the events of this room cannot be read', '未连接云服务，无法读取直播间事件'],
   'live.silent': ['The live server does not answer. If it stays silent, stop the model and start it again', '直播服务没有响应。如果一直如此，请停止模型后重新启动'],
   'live.talkMissing': ['Nothing to say yet: add a first sentence for the avatar', '还没有口播内容，请先为形象添加第一句话'],
