@@ -1,4 +1,6 @@
 /** What pages may do with the application, its windows, the clipboard and the system's dialogs. */
+import { existsSync } from 'node:fs'
+import { dirname, isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { AppConfig } from '../contract/config'
 import { Fault, faultText } from '../contract/fault'
@@ -16,6 +18,7 @@ import { openPageWindow } from './page-windows'
 import { forceQuit } from './quit'
 import { windowByName } from './runtime'
 import { shell } from './services'
+import { storage } from './storage'
 import { loading, toast } from './toast'
 import { viewScript } from './web-view'
 import { mainSize } from './windows'
@@ -25,6 +28,15 @@ function checkedAddress(address: string) {
   if (!/^(https?|mailto):/i.test(address)) throw new Fault(`Address not allowed: ${address}`)
   return address
 }
+
+/** What the system refuses, its user reads at once: pages only ask for it. */
+function tell(message: string, error: unknown) {
+  log.error('System.Error', { message, reason: faultText(error) })
+  void toast(message, { status: 'error' }).catch(error => log.error('System.toast.error', error))
+}
+
+const opening = (target: string, work: Promise<void>) =>
+  work.catch(error => tell(mainTranslate('error.notOpened', { target }), error))
 
 /** Only macOS asks for permissions, and there is no way to ask it from here yet: elsewhere all are granted. */
 const setupItem = (name: SetupItem['name']): SetupItem => ({
@@ -38,9 +50,9 @@ const setupItem = (name: SetupItem['name']): SetupItem => ({
 answer<AppRequests>({
   'app:quit': () => forceQuit(),
   'app:restart': () => forceQuit({ restart: true }),
-  'app:openExternal': (_from, address) => desktop.openExternal(checkedAddress(address)),
-  'app:openPath': (_from, path) => desktop.openPath(path),
-  'app:showItemInFolder': (_from, path) => desktop.showItem(path),
+  'app:openExternal': (_from, address) => opening(address, desktop.openExternal(checkedAddress(address))),
+  'app:openPath': (_from, path) => opening(path, desktop.openPath(path)),
+  'app:showItemInFolder': (_from, path) => opening(path, desktop.showItem(path)),
   'app:getPreload': () => pathToFileURL(viewScript()).href,
   'app:getClipboardText': () => desktop.readClipboardText(),
   'app:setClipboardText': (_from, text) => desktop.writeClipboardText(text),
@@ -108,14 +120,25 @@ answer<WindowRequests>({
 /** The windows whose user is choosing. Whoever clicks twice is asked once. */
 const choosing = new Set<From>()
 
+/** Each kind of dialog begins where the last one has ended. */
+function beginning(kind: string, defaultPath = '') {
+  const last = storage.get('dialog', kind, '')
+  return isAbsolute(defaultPath) || !existsSync(last) ? defaultPath : join(last, defaultPath)
+}
+
 async function choose(from: From, kind: OpenDialogOption['kind'], option: DialogOption) {
   if (choosing.has(from)) return []
   choosing.add(from)
+  const place = kind === 'files' ? 'file' : kind
   try {
     const { title = AppConfig.title, defaultPath, filters } = option ?? {}
-    return (await desktop.dialog({ kind, parent: from, title, defaultPath, filters })) ?? []
+    const begin = beginning(place, defaultPath)
+    const chosen = await desktop.dialog({ kind, parent: from, title, defaultPath: begin, filters })
+    if (!chosen) return []
+    storage.set('dialog', place, kind === 'folder' ? chosen[0] : dirname(chosen[0]!))
+    return chosen
   } catch (error) {
-    log.error('Dialog.Error', faultText(error))
+    tell(mainTranslate('error.dialogFailed', { reason: faultText(error) }), error)
     return []
   } finally {
     choosing.delete(from)

@@ -6,6 +6,7 @@ import { makeEvents } from './events'
 import { startKeeper } from './keeper'
 import type { Launch } from './launch'
 import { emptyPage, openEmpty } from './outside'
+import type { AskHost } from './page-picker'
 import { displayAt } from './place'
 import { askForFiles, askUser, openWithSystem, showItem } from './system'
 import { makeSplash } from './splash'
@@ -96,7 +97,8 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
     },
     async openView(viewOptions) {
       const parts = await createWindow(emptyPage, viewOptions.storage)
-      return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions)
+      const ask: AskHost = (channel, args) => options.answer(channel, viewOptions.window, args)
+      return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions, ask)
     },
     onAllClosed: listener => void on('allClosed', listener),
     onEnded: listener => void browser.ended.then(() => listener(browser.complaints())),

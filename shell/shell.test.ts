@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
+import { faultText } from '../contract/fault'
 import { serve } from '../test/serve'
 import { openDesktop } from './desktop'
 import { launchBrowser } from './launch'
@@ -19,6 +20,8 @@ const { url: web, stop } = await serve((request, response) => {
 const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
   if (channel === 'double') return Number(number) * 2
   if (channel === 'text') return '"'.repeat(Number(number))
+  if (channel === 'file:openFile') return page
+  if (channel === 'app:openExternal') return
   throw new Error(`No ${channel}`)
 })
 let screen: Awaited<ReturnType<typeof virtualScreen>>
@@ -92,6 +95,29 @@ test('our own page asks the host and reads the web; the web page in it has no wa
   await plain.destroy()
 })
 
+test('a field for files opens the dialog of the application', async () => {
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  await loaded(window)
+  await window.run(`{ globalThis.field = Object.assign(document.createElement('input'), { type: 'file', accept: '.html,.txt' })
+    field.click() }`)
+  await vi.waitFor(async () => expect(await window.run('field.files[0]?.name')).toBe('page.html'))
+  const filters = [{ name: '.html,.txt', extensions: ['html', 'txt'] }]
+  expect(answer).toHaveBeenCalledWith('file:openFile', window, [{ filters, properties: [] }])
+  await window.destroy()
+})
+
+test.each([
+  ['finds a file whatever the locale', '[ $(locale charmap) = UTF-8 ] && echo /文.mp4', ['/文.mp4']],
+  ['is cancelled', 'exit 1', null],
+  ['fails with its own words', 'echo No luck >&2; exit 255', 'No luck'],
+])('a dialog for files %s', async (_, script, expected) => {
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\n${script}`, { mode: 0o755 })
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  vi.stubEnv('LC_ALL', 'xx_XX')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await desktop.dialog({ kind: 'file' }).catch(faultText)).toEqual(expected)
+})
+
 test('a page that is not there is reported', async () => {
   const window = await desktop.openWindow({ ...options, page: join(folder, 'missing.html'), bridge: true })
   expect(await loaded(window)).toMatch(/missing.html could not be loaded/)
@@ -118,9 +144,6 @@ test('texts and pictures go over the clipboard', async () => {
 })
 
 test('a page of the web has a window with its own storage, sees nothing of ours, and opens nothing by itself', async () => {
-  const opened = join(folder, 'opened')
-  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}`, { mode: 0o755 })
-  process.env.PATH = folder + delimiter + process.env.PATH
   const script = `localStorage.setItem('begun', 'yes'); open('https://a.invalid/')`
   const own = { page: `${web}/`, storage: 'nodes', script, opens: 'web' } as const
   const window = await desktop.openWindow({ ...options, ...own, bridge: false })
@@ -131,7 +154,8 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
 
   await window.run(`void open('https://b.invalid/')`) // counts as the user's wish
-  await vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toBe('https://b.invalid/\n'))
+  const wishes = () => answer.mock.calls.filter(([channel]) => channel === 'app:openExternal')
+  await vi.waitFor(() => expect(wishes()).toEqual([['app:openExternal', window, ['https://b.invalid/']]]))
 
   const refusals = vi.fn((refuse: () => void) => refuse())
   window.on('close', refusals)

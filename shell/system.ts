@@ -4,26 +4,53 @@ import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { promisify } from 'node:util'
+import { Fault } from '../contract/fault'
 import { sessionBus } from './dbus'
 import type { OpenDialogOption, Question } from './types'
 
-/** The program's answer, or null when it is missing or says no. `started` hears its process id. */
-const ask = (program: string, args: string[], started: (pid: number) => void) =>
-  new Promise<{ missing: boolean; text: string | null }>(resolve => {
-    const child = execFile(program, args, { cwd: homedir(), maxBuffer: 2 ** 26 }, (error, text) => {
+/** Texts in all scripts need a locale with UTF-8, which a system may not have chosen, or chosen and never made. */
+async function readableLocale() {
+  const run = promisify(execFile)
+  const { stdout } = await run('locale', ['charmap']).catch(() => ({ stdout: 'UTF-8' }))
+  return stdout.trim() === 'UTF-8' ? {} : { LC_ALL: 'C.UTF-8' }
+}
+
+interface Answer {
+  missing?: boolean
+  /** Null when the user says no. */
+  text: string | null
+}
+
+/** Fails with the program's own words. `started` hears its process id. */
+async function ask(program: string, args: string[], started: (pid: number) => void) {
+  const env = { ...process.env, ...(await readableLocale()) }
+  return new Promise<Answer>((resolve, reject) => {
+    const child = execFile(program, args, { cwd: homedir(), env, maxBuffer: 2 ** 26 }, (error, text, complaint) => {
       process.off('exit', end)
-      resolve({ missing: error?.code === 'ENOENT', text: error ? null : text.replace(/\n$/, '') })
+      if (!error) resolve({ text: text.replace(/\n$/, '') })
+      else if (error.code === 'ENOENT') resolve({ missing: true, text: null })
+      // The user says no with 1, and whoever ends the program with a signal.
+      else if (error.code === 1 || error.signal) resolve({ text: null })
+      else reject(new Fault(complaint.trim().split('\n').at(-1) || error.message))
     })
     if (child.pid) started(child.pid)
     const end = () => child.kill()
     process.once('exit', end)
   })
+}
 
-/** Starts a program that lives on without us. */
+/** After this time a program that has not failed is at work. */
+const startingTime = 2000
+
+/** Starts a program that lives on without us. One that fails at once has opened nothing. */
 const launch = (program: string, ...args: string[]) =>
   new Promise<void>((resolve, reject) => {
     const child = spawn(program, args, { detached: true, stdio: 'ignore' })
-    child.once('error', reject).once('spawn', resolve)
+    child.once('error', reject)
+    // Windows' own tell nothing by it.
+    child.once('exit', code => (code && !onWindows ? reject(new Error(`${program} failed (${code})`)) : resolve()))
+    setTimeout(resolve, startingTime).unref()
     child.unref()
   })
 
@@ -59,7 +86,7 @@ export async function showItem(path: string): Promise<void> {
 export async function askForFiles(option: OpenDialogOption, started: (pid: number) => void): Promise<string[] | null> {
   const zenity = await ask('zenity', zenityArgs(option), started)
   const { missing, text } = zenity.missing ? await ask('kdialog', kdialogArgs(option), started) : zenity
-  if (missing) throw new Error('File dialogs need zenity or kdialog')
+  if (missing) throw new Fault('zenity and kdialog are missing')
   return text ? text.split('\n') : null
 }
 

@@ -181,7 +181,10 @@ export interface DesktopOptions {
   /** Name of the application to the system, such as the class of its windows. */
   name: string
   facts: PageFacts
-  /** Answers a page's request; what it throws reaches the page as the failure's text. */
+  /**
+   * Answers a page's request; what it throws reaches the page as the failure's text. A link to elsewhere asks for
+   * `app:openExternal`, and a field for files for `file:openFile`.
+   */
   answer(channel: string, from: DesktopWindow, args: unknown[]): unknown
   log(label: string, data?: unknown): void
   /** Without development the keys for reload and developer tools do nothing. */

@@ -5,6 +5,7 @@ import { runScript } from './keeper'
 import type { NativeWindow } from './native'
 import { emptyPage } from './outside'
 import { guardPage } from './page-guard'
+import { takePicker, type AskHost } from './page-picker'
 import type { WebView, WebViewEvents, WebViewOptions } from './types'
 import { pageOfWeb, type WindowParts } from './window-page'
 
@@ -14,6 +15,7 @@ export async function makeView(
   { browser, page, targetId, frame, ended }: Omit<WindowParts, 'keeper' | 'here'>,
   host: NativeWindow,
   { address, userAgent, script, inset }: WebViewOptions,
+  ask: AskHost,
 ): Promise<WebView> {
   const { on, emit } = makeEvents<WebViewEvents>()
   /** Of the page that is shown now: only it may say something. */
@@ -58,6 +60,7 @@ export async function makeView(
     // Downloads are refused: a page could fill the user's folder for them unseen.
     ['Page.setDownloadBehavior', { behavior: 'deny' }],
     ...guard,
+    takePicker(page, ask),
     ['Runtime.runIfWaitingForDebugger'],
   ]
   await Promise.all(setup.map(([method, params]) => page.send(method, params)))

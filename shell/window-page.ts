@@ -9,8 +9,8 @@ import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
 import { followPage } from './page-life'
 import { openLink } from './page-link'
+import { takePicker, type AskHost } from './page-picker'
 import { connectPage, type PageStart } from './page-start'
-import { openWithSystem } from './system'
 import type { DesktopOptions, Display, WindowOptions } from './types'
 
 /** What a window is made of, once the browser has created it. */
@@ -30,7 +30,7 @@ interface PageHost {
   loaded(): void
   failed(reason: string): void
   mayClose(): boolean
-  answer(channel: string, args: unknown[]): unknown
+  answer: AskHost
   heard(channel: string, data: unknown): void
 }
 
@@ -53,7 +53,7 @@ export async function openPage(
   function openOutside(wanted: string) {
     const { opens = 'nothing' } = options
     if (opens === 'nothing' || !(opens === 'web' ? /^https?:/i : /^https:/i).test(wanted)) return
-    openWithSystem(wanted).catch(error => own.log('Window.OpenError', faultText(error)))
+    void answer('app:openExternal', [wanted])
   }
 
   followPage(page, ended, {
@@ -82,6 +82,7 @@ export async function openPage(
     ['Runtime.enable'],
     ...(isOurs ? [runFirst(ownScript(link?.address, own, options))] : pageOfWeb(options.script)),
     ...guard,
+    takePicker(page, answer),
     ['Runtime.runIfWaitingForDebugger'],
   ]
   await Promise.all(setup.map(([method, params]) => page.send(method, params)))

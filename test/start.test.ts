@@ -27,7 +27,7 @@ const normal = '1200x700+120+100'
 
 beforeAll(async () => {
   // What the application asks of the system's browser is noted instead.
-  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`)
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n[ "$1" != /gone ]\n`)
   chmodSync(join(folder, 'xdg-open'), 0o755)
   process.env.PATH = folder + delimiter + process.env.PATH
   bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], { stdio: ['ignore', 'pipe', 'ignore'] })
@@ -108,6 +108,21 @@ test('no key and no link makes a browser of the window', async () => {
     .toBe('https://a.invalid/\nhttps://b.invalid/\n')
   expect(page.url()).toMatch(/index\.html/)
   expect(await display.windows()).toEqual(windows)
+})
+
+test('what cannot be opened is told', async () => {
+  await page.evaluate(() => $mapi.app.openPath('/gone'))
+  await (await application.page('toast')).getByText('/gone').click()
+  await expect.poll(geometries).toEqual([normal])
+})
+
+test('a dialog begins where the last one of its kind has ended', async () => {
+  // It takes the name that it is given, and tells what that was.
+  const dialog = `#!/bin/sh\necho ${folder}/$(echo "$@" | grep -o 'filename=.*' | tr / _)\n`
+  writeFileSync(join(folder, 'zenity'), dialog, { mode: 0o755 })
+  const save = () => page.evaluate(() => $mapi.file.openSave({ defaultPath: 'a.wav' }))
+  expect(await save()).toBe(`${folder}/filename=a.wav`)
+  expect(await save()).toBe(`${folder}/filename=${folder.replaceAll('/', '_')}_a.wav`)
 })
 
 test('the mouse resizes the window by its edge, and drags a maximised one off in its normal size', async () => {
