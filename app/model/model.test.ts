@@ -1,7 +1,7 @@
 import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
 import '../../test/runner'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { translate } from '../lang'
@@ -122,6 +122,18 @@ test.each<[string, object]>([
   const { status, result } = await ended(failed.id)
   await setAnswers(answers)
   expect({ status, result }).toMatchObject({ status: 'success', result: url })
+})
+
+test('what could not be saved is made anew once its model has written another file over it', async () => {
+  await $mapi.config.set('hubRoot', join(sound, 'no folder'))
+  const failed = await run({ biz: 'SoundGenerate', modelConfig: { type: 'SoundTts', text: 'a' } })
+  await $mapi.config.set('hubRoot', '')
+  expect(failed.jobResult.data.data.url).toBe(sound)
+  utimesSync(sound, new Date(), new Date(failed.endTime! + 1000))
+  await setAnswers({ soundTts: { error: 'asked again' } })
+  await TaskService.retry(failed)
+  expect((await ended(failed.id)).statusMsg).toContain('asked again')
+  await setAnswers(answers)
 })
 
 test('nothing is spoken for an avatar that was deleted meanwhile', async () => {

@@ -18,6 +18,9 @@ export type TaskServer = { serverName: string; serverTitle: string }
 /** Whether the one model call that the task consists of was successful. */
 export const hasAnswer = ({ jobResult }: Pick<TaskRecord, 'jobResult'>) => jobResult.data?.type === 'success'
 
+const isUntouched = async (path: string, since: number) =>
+  (await $mapi.file.exists(path)) && (await $mapi.file.stat(path)).lastModified <= since
+
 const usersTasks: TaskFilter = { type: TaskType.User }
 
 const cleaners = new Map<string, TaskCleaner>()
@@ -106,12 +109,12 @@ export const TaskService = {
 
   /**
    * Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. What a model has
-   * made for it and could not be saved is not made again.
+   * made for it and could not be saved is not made again, unless the model has written another file over it since.
    */
-  async retry({ biz, id, jobResult }: TaskRecord) {
+  async retry({ biz, id, jobResult, endTime }: TaskRecord) {
     const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
     const { url } = jobResult.data?.data ?? {}
-    const isMade = hasAnswer({ jobResult }) && (!url || (await $mapi.file.exists(String(url))))
+    const isMade = hasAnswer({ jobResult }) && (!url || (await isUntouched(String(url), endTime ?? 0)))
     if (jobResult.step || isMade) await updateRow(id, again)
     else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
     useTaskStore().forgetCancel(biz, id)
