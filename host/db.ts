@@ -15,7 +15,7 @@ type Row = Record<string, any>
 
 let connection: Database.Database | null = null
 
-export const hubFiles = createHubFiles(path => isFileReferenced(path, '', 0))
+export const hubFiles = createHubFiles(name => isFileReferenced(name, '', 0))
 
 function opened() {
   if (!connection) throw new Fault('DBNotInitialized')

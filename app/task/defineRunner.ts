@@ -148,9 +148,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       result: { ...row.result, ...kept },
       jobResult: withKept(row.jobResult, kept),
     }))
-    await $mapi.file.clean(filesOf(jobResult).filter(isTemp))
-    // The user may have answered once more.
-    await removeUnusedFiles(Object.values(old))
+    // The user may have answered once more: then there is an old result, too.
+    await removeUnusedFiles([...filesOf(jobResult), ...Object.values(old)])
   }
 
   /** The same with the files of the result where the steps name their own, which are gone by then. */
