@@ -81,7 +81,7 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
     const come = [...now].filter(path => !old.has(path))
     const lines = [...gone.map(looseLine), ...come.map(namedLine)].join('')
     if (lines) note(() => appendFileSync(notesOfHub(appEnv.dataRoot), lines))
-    // What a row names no more may still be at work, what was deleted is not.
+    // A task may still be at work on a file that its row names no longer. With a deleted row nobody is.
     if (after === null && gone.length) {
       dropped.push(...gone)
       removing = removing.then(removeDropped)

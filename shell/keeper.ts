@@ -28,7 +28,7 @@ const displaysScript = `getScreenDetails().then(({ screens }) => [...screens]
     workArea: {
       x: screen.availLeft,
       y: screen.availTop,
-      // With parts of pixels, they are rounded up.
+      // Sizes that are no whole pixels are rounded up.
       width: screen.availWidth - (devicePixelRatio > 1),
       height: screen.availHeight - (devicePixelRatio > 1),
     },
@@ -60,7 +60,7 @@ const iconScript = (image: string) => `fetch(${JSON.stringify(image)}).then(asyn
 
 interface KeeperEvents {
   theme(): void
-  /** One has come or gone, or has another place, size or scaling: so many of its pixels make one of a page. */
+  /** A screen has come or gone, or has another place, size or scaling. `scale` of its pixels make one of a page. */
   screens(scale: number): void
 }
 

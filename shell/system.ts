@@ -48,7 +48,7 @@ const launch = (program: string, ...args: string[]) =>
   new Promise<void>((resolve, reject) => {
     const child = spawn(program, args, { detached: true, stdio: 'ignore' })
     child.once('error', reject)
-    // Windows' own tell nothing by it.
+    // The exit codes of Windows' own programs tell nothing.
     child.once('exit', code => (code && !onWindows ? reject(new Error(`${program} failed (${code})`)) : resolve()))
     setTimeout(resolve, startingTime).unref()
     child.unref()
