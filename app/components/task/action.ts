@@ -45,13 +45,18 @@ export const cancelTask = ({ biz, id }: TaskRecord) =>
     'error.cancelTaskFailed',
   )
 
+/** What fails at once, as its file is gone, has not gone on. */
+async function goOn(id: number, start: () => Promise<unknown>) {
+  await start()
+  await pause()
+  const task = await TaskService.get(id)
+  if (task?.status === 'fail') throw task.statusMsg
+}
+
 export const continueTask = ({ biz, id }: TaskRecord) =>
   act(
     'status.resuming',
-    async () => {
-      await pause()
-      await useTaskStore().dispatch(biz, id)
-    },
+    () => goOn(id, () => useTaskStore().dispatch(biz, id)),
     'common.resumeSuccess',
     'error.resumeFailed',
   )
@@ -59,10 +64,7 @@ export const continueTask = ({ biz, id }: TaskRecord) =>
 export const retryTask = (record: TaskRecord) =>
   act(
     'status.retrying',
-    async () => {
-      await pause()
-      await TaskService.retry(record)
-    },
+    () => goOn(record.id, () => TaskService.retry(record)),
     'common.retrySuccess',
     'common.retryFailed',
   )
