@@ -22,6 +22,8 @@ export interface HttpRequest {
   signal?: AbortSignal
   /** False answers a redirect as it is. */
   follow?: boolean
+  /** How long the other side may say nothing before it is taken for lost, in milliseconds. Without it there is no end. */
+  silence?: number
   dispatcher?: Dispatcher
 }
 
@@ -34,7 +36,7 @@ const unpackers: Record<string, () => NodeJS.ReadWriteStream> = {
 /** Bytes that an answer may take in memory. No honest server comes near; another one would fill all that there is. */
 const longestAnswer = 200_000_000
 
-export async function send(url: string, { follow = true, dispatcher, ...init }: HttpRequest = {}) {
+export async function send(url: string, { follow = true, silence = 0, dispatcher, ...init }: HttpRequest = {}) {
   const { request, agent, redirect } = await (client ??= load())
   const headers = { ...usualHeaders, ...lowerCase(init.headers) }
   const { origin } = new URL(url)
@@ -45,7 +47,8 @@ export async function send(url: string, { follow = true, dispatcher, ...init }: 
     return dispatch({ ...options, headers: options.origin === origin ? options.headers : others }, handler)
   }
   const way = (dispatcher ?? agent).compose(follow ? [atHome, redirect] : [])
-  const answer = await request(url, { ...init, headers, dispatcher: way }).catch(error => {
+  const limits = { headersTimeout: silence, bodyTimeout: silence }
+  const answer = await request(url, { ...init, ...limits, headers, dispatcher: way }).catch(error => {
     // A name with several addresses has a reason for each.
     throw error.errors?.at(-1) ?? error
   })
@@ -84,6 +87,9 @@ const usualHeaders: Record<string, string> = {
   'accept-encoding': 'gzip, deflate, br',
   'user-agent': 'velmora',
 }
+
+/** For files: a net that is gone in the middle tells nobody. Milliseconds. */
+export const longestSilence = 60_000
 
 const lowerCase = (headers: Record<string, string> = {}) =>
   Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))

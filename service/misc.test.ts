@@ -165,3 +165,12 @@ test('a name with two addresses says why neither answers', async () => {
   const dispatcher = new Agent({ connect: { lookup, autoSelectFamily: true } })
   await expect(send('http://name.test:9999', { dispatcher })).rejects.toThrow('connect ECONNREFUSED 127.0.0.1:9999')
 })
+
+test('a server that falls silent before or within its answer is given up', async () => {
+  for (const begin of ['', 'half']) {
+    const { url, stop } = await serve((_request, response) => void (begin && response.write(begin)))
+    const read = async () => (await send(url, { silence: 100 })).text()
+    await expect(read()).rejects.toThrow('Timeout')
+    stop()
+  }
+})

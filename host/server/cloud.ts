@@ -71,13 +71,11 @@ export function createCloud(link: ServerLink): ServerOperations {
   const post = (api: string, body: object, retry = 0) =>
     CloudApiClient.post(api, body, { throwException: false, retry })
 
-  let isCancelled = false
-  const stopIfCancelled = () => {
-    if (isCancelled) throw new Fault('Task cancelled')
-  }
+  let ending = new AbortController()
+  const stopIfCancelled = () => ending.signal.throwIfAborted()
 
   async function run({ name, data, taskIdResultKey }: ModelCall) {
-    isCancelled = false
+    ending = new AbortController()
     const modelConfig = cloudModelConfig(name, data)
     const { name: model, version } = link.ServerInfo
     const key = EncodeUtil.md5(JSON.stringify([data.id, model, version, modelConfig]))
@@ -86,7 +84,7 @@ export function createCloud(link: ServerLink): ServerOperations {
     bought.keep(key, taskId)
     link.send('taskResult', { id: data.id, result: { [taskIdResultKey]: taskId } })
     const result = await follow(taskId, data.id, () => bought.keep(key, taskId, true))
-    if (textOf(result.url)) result.url = await EncodeUtil.fileXzipDecode(await fetchFile(result.url))
+    if (textOf(result.url)) result.url = await EncodeUtil.fileXzipDecode(await fetchFile(result.url, ending.signal))
     return name === 'general' ? result : promisedResult(name, result)
   }
 
@@ -151,7 +149,7 @@ export function createCloud(link: ServerLink): ServerOperations {
       for (const event of ['stopping', 'stopped'] as const) link.send(event, null)
     },
     /** The cloud goes on, and whoever tries the task again gets what it has made; others need not wait for it. */
-    cancel: () => void (isCancelled = true),
+    cancel: () => ending.abort(new Fault('Task cancelled')),
     config() {
       const { functions } = recordOf(link.ServerInfo.config.cloudConfig ?? link.ServerInfo.config)
       return { code: 0, msg: 'ok', data: { httpUrl: null, content: '', functions: recordOf(functions) } }

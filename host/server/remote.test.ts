@@ -107,6 +107,16 @@ test.each([
   expect(remote.asked.at(-1)).toBe('cancel')
 })
 
+test('who cancels while the result is fetched need not wait for a server that has fallen silent', async () => {
+  remote.answers['out/a.wav'] = () => undefined
+  const running = call('soundTts')
+  await eventually(() => expect(remote.asked).toContain('out/a.wav'))
+  await cancelCalls(server)
+  expect(await running).toBe('Task cancelled')
+  delete remote.answers['out/a.wav']
+  expect(await call('soundTts')).toHaveProperty('url')
+})
+
 const memory = mainTranslate('error.runtimeVramOverflow')
 
 test.each<[string, object, string]>([

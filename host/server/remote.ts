@@ -72,7 +72,7 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
       const taken = known ? await resultOf(known).catch(() => signal.throwIfAborted()) : undefined
       const result = taken ?? (await resultOf(await submit()))
       if (!('url' in result)) return result
-      return { url: await fetchFile(`${address()}/${textOf(result.url).replace(/^\/+/, '')}`) }
+      return { url: await fetchFile(`${address()}/${textOf(result.url).replace(/^\/+/, '')}`, signal) }
     } finally {
       clearTimeout(limit)
       if (own.isSubmitted && !own.isLost) left.set(address())

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import { send, type HttpRequest } from '../../service/http'
+import { longestSilence, send, type HttpRequest } from '../../service/http'
 import { log } from '../log'
 import { file } from '../services'
 
@@ -71,8 +71,8 @@ export async function requestPostSuccess(url: string, data?: any, option?: Reque
   return answer
 }
 
-export async function requestUrlFileToLocal(url: string, path: string) {
-  const response = await fetchWell(url)
+export async function requestUrlFileToLocal(url: string, path: string, option?: HttpRequest) {
+  const response = await fetchWell(url, option)
   await pipeline(response.body, createWriteStream(path))
 }
 
@@ -81,17 +81,18 @@ const fetches = 4
 const fetchPause = 2000
 
 /** Answers the path of a temp file. */
-export async function fetchFile(url: string) {
+export async function fetchFile(url: string, signal: AbortSignal) {
   const path = await file.temp(file.ext(url) || 'tmp')
   for (let fetched = 1; ; fetched++)
     try {
-      await requestUrlFileToLocal(url, path)
+      await requestUrlFileToLocal(url, path, { signal, silence: longestSilence })
       return path
     } catch (thrown) {
       // What the server itself refuses it will refuse again.
-      if (thrown instanceof Fault || fetched === fetches) {
+      if (thrown instanceof Fault || fetched === fetches || signal.aborted) {
         // Half a file is of no use, and may have filled the disk.
         await rm(path, { force: true })
+        signal.throwIfAborted()
         throw thrown
       }
       await sleep(fetchPause)

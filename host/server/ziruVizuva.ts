@@ -126,6 +126,8 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       child = shell.spawnShell([entry, ...entryArgs].map(fill).join(' '), {
         cwd: folder,
         env: variables,
+        // One that stays loaded may print for weeks.
+        forgetful: true,
         stdout(text) {
           print(text)
           output.take(text)

@@ -1,14 +1,15 @@
 /** Fetches a file from a web address. */
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../../contract/fault'
-import { send } from '../http'
+import { longestSilence, send } from '../http'
 import { replaceFile } from '../replace'
 import { writerTo } from '../stream'
 import type { DownloadOption } from './world'
 
 export async function download(url: string, path: string, userAgent: string, progress?: DownloadOption['progress']) {
   // Packed on the way, the received bytes could not be held against the announced length.
-  const response = await send(url, { headers: { 'User-Agent': userAgent, 'Accept-Encoding': 'identity' } })
+  const headers = { 'User-Agent': userAgent, 'Accept-Encoding': 'identity' }
+  const response = await send(url, { headers, silence: longestSilence })
   if (!response.ok) {
     response.drop()
     throw new Fault(`DownloadError:${url}`)
