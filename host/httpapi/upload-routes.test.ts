@@ -46,6 +46,7 @@ test('a request without a whole file is refused and leaves nothing', async () =>
   const before = readdirSync(uploads())
   expect(await post('upload')).toBe('400 Missing file (multipart) or fileBase64 (JSON)')
   expect(await post('upload', { fileBase64: 'data:image/png;base64,@' })).toBe('400 fileBase64 is no valid data URL')
+  expect(await post('upload', { fileBase64: '/tmp/film.mp4' })).toBe('400 fileBase64 is no Base64')
   expect(await post('upload', form('film', 'film', 'a.mp4'))).toBe('400 Unexpected file field')
 
   const type = { 'Content-Type': 'multipart/form-data; boundary=x' }

@@ -56,7 +56,11 @@ async function keepUploaded({ path, originalname, size, mimetype }: Express.Mult
 }
 
 async function readEncoded(text: string) {
-  if (!/^data:/i.test(text)) return { bytes: Buffer.from(text, 'base64'), mime: 'application/octet-stream' }
+  if (!/^data:/i.test(text)) {
+    // Such as a path: what is left of it without its other characters would be kept as a file.
+    if (!/^[\w+/=\s-]*$/.test(text)) throw new Refusal('fileBase64 is no Base64')
+    return { bytes: Buffer.from(text, 'base64'), mime: 'application/octet-stream' }
+  }
   // Browsers name the codecs of a recording, with a comma between them, where a comma begins the data.
   const plain = text.replace(/^(data:[^;,]*);.*(;base64,[^;,]*)$/is, '$1$2')
   const read = await fetch(plain).catch(() => {
