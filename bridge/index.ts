@@ -166,7 +166,7 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
     /** Pages of the web within this window. */
     view: {
       open: (option: ViewOption) => ask('view:open', option),
-      load: (id: number, address: string) => ask('view:load', id, address),
+      load: (id: number, address?: string) => ask('view:load', id, address),
       run: (id: number, script: string) => ask('view:run', id, script),
       cover: (id: number, covered: boolean, holes: ViewHole[] = []) => ask('view:cover', id, covered, holes),
       inspect: (id: number) => ask('view:inspect', id),

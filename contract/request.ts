@@ -171,7 +171,7 @@ export interface ViewHole {
 /** Pages of the web within a window: only the window that has opened one can turn to it. */
 export interface ViewRequests {
   'view:open'(option: ViewOption): number
-  'view:load'(id: number, address: string): void
+  'view:load'(id: number, address?: string): void
   'view:run'(id: number, script: string): void
   /** It is covered at first. Holes let parts of our own page through. */
   'view:cover'(id: number, covered: boolean, holes: ViewHole[]): void

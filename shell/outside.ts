@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { browserProgram, systemFlags } from './browser'
+import { browserProgram, systemFlags, type Session } from './browser'
 import { prepareProfile } from './profile'
 
 /**
@@ -13,6 +13,16 @@ import { prepareProfile } from './profile'
  * browser would open an ordinary window, tabs and all.
  */
 export const emptyPage = 'data:text/html,'
+
+/** Nobody goes back to it. */
+export function forgetEmptyPage(page: Session) {
+  let isForgotten = false
+  page.on('Page.frameNavigated', ({ frame: { parentId, url } }) => {
+    if (parentId || url === emptyPage || isForgotten) return
+    isForgotten = true
+    page.send('Page.resetNavigationHistory').catch(() => {})
+  })
+}
 
 const denied = 2
 /** What a page of the web would have to ask for is refused; nobody could answer in our windows. */

@@ -37,10 +37,11 @@ export function settlePage(ask: Ask | null, { title, development, menu }: PageHa
   // Keys that choose a Chinese character are for its field alone: its Enter confirms nothing else.
   addEventListener('keydown', event => event.isComposing && event.stopPropagation(), true)
   addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), { passive: false })
-  // A file dropped beside the page's own drop areas would be opened in place of the page.
+  // What is dropped beside the page's own drop areas would be opened in its place, except for text within a field.
   for (const name of ['dragover', 'drop'] as const)
     addEventListener(name, event => {
-      if (event.defaultPrevented) return
+      const field = (event.target as Element).closest?.('input, textarea, [contenteditable]')
+      if (event.defaultPrevented || (field && !event.dataTransfer?.types.includes('Files'))) return
       event.preventDefault()
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })

@@ -15,6 +15,7 @@ const page = join(folder, 'page.html')
 const { url: web, stop } = await serve((request, response) => {
   if (request.url === '/data') return response.end('data')
   response.setHeader('content-type', 'text/html')
+  response.setHeader('set-cookie', 'visited=yes') // as long as the browser runs
   response.end('<script>parent.postMessage(typeof velmoraLink, "*")</script>')
 })
 const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
@@ -95,6 +96,24 @@ test('our own page asks the host and reads the web; the web page in it has no wa
   await plain.destroy()
 })
 
+test('text can be dropped into a field, and files only where the page takes them', async () => {
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  await loaded(window)
+  const refuses = (target: string, data: string) =>
+    window.run(`{ const dataTransfer = new DataTransfer()
+      ${data}
+      !${target}.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true })) }`)
+  const field = 'document.body.appendChild(document.createElement("input"))'
+  const text = 'dataTransfer.setData("text/plain", "text")'
+  const file = 'dataTransfer.items.add(new File([], "a.txt"))'
+  expect([await refuses(field, text), await refuses(field, file), await refuses('document.body', text)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  await window.destroy()
+})
+
 test('a field for files opens the dialog of the application', async () => {
   const window = await desktop.openWindow({ ...options, bridge: true })
   await loaded(window)
@@ -150,6 +169,7 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   expect(await loaded(window)).toBe('loaded')
   const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink })`)
   expect(seen).toEqual({ begun: 'yes', link: 'undefined' })
+  expect(await window.run('history.length')).toBe(1)
   for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
 
@@ -165,4 +185,8 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   expect(window.closed).toBe(false)
   await window.destroy()
   expect(window.closed).toBe(true)
+
+  const again = await desktop.openWindow({ ...options, ...own, bridge: false })
+  await loaded(again)
+  expect(await again.run('document.cookie')).toBe('visited=yes')
 })

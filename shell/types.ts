@@ -134,7 +134,8 @@ export interface WebViewEvents {
 
 export interface WebView {
   on<E extends keyof WebViewEvents>(event: E, listener: WebViewEvents[E]): void
-  load(address: string): Promise<void>
+  /** Without an address, what it shows is loaded again. */
+  load(address?: string): Promise<void>
   run<T = unknown>(script: string): Promise<T>
   /** It is covered at first. Where it is not, holes let parts of our own page through. */
   cover(covered: boolean, holes?: Bounds[]): void

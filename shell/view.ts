@@ -3,7 +3,7 @@ import { jsonOf, listOf } from '../contract/data'
 import { makeEvents } from './events'
 import { runScript } from './keeper'
 import type { NativeWindow } from './native'
-import { emptyPage } from './outside'
+import { emptyPage, forgetEmptyPage } from './outside'
 import { guardPage } from './page-guard'
 import { takePicker, type AskHost } from './page-picker'
 import type { WebView, WebViewEvents, WebViewOptions } from './types'
@@ -45,6 +45,7 @@ export async function makeView(
   page.on('Page.javascriptDialogOpening', ({ type }) => {
     page.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {})
   })
+  forgetEmptyPage(page)
   const guard = guardPage(page, targetId, {
     allowed: wanted => isWeb(wanted) || wanted === emptyPage,
     wanted: wanted => emit('opens', wanted),
@@ -73,6 +74,7 @@ export async function makeView(
   const view: WebView = {
     on,
     async load(wanted) {
+      if (wanted === undefined) return page.send('Page.reload')
       if (!isWeb(wanted)) throw new Error(`Address not allowed: ${wanted}`)
       await page.send('Page.navigate', { url: wanted })
     },

@@ -7,6 +7,7 @@ import type { NativeWindow } from './native'
 import { drawEdge } from './page-edge'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
+import { forgetEmptyPage } from './outside'
 import { followPage } from './page-life'
 import { openLink } from './page-link'
 import { takePicker, type AskHost } from './page-picker'
@@ -68,6 +69,7 @@ export async function openPage(
     if (type === 'beforeunload') page.send('Page.handleJavaScriptDialog', { accept: mayClose() }).catch(() => {})
   })
   const isOurs = !options.storage
+  if (!isOurs) forgetEmptyPage(page)
   const guard = guardPage(page, targetId, {
     allowed: wanted =>
       isOurs ? withoutHash(wanted) === withoutHash(address) : new URL(wanted).origin === new URL(address).origin,

@@ -7,6 +7,7 @@ import { atomNames, makeX11Window, type CaughtWindow, type WindowTools } from '.
 
 /** Windows that nobody asked for appear after this time, when they are still there, such as developer tools. */
 const strangerDelay = 500
+const strangerSize = [1100, 700]
 
 /** 10x10 pixels of the toolkit, which are more of the screen's where everything is larger. */
 const isHelper = ({ width, height }: Size) => width === height && width % 10 === 0 && width <= 40
@@ -104,8 +105,11 @@ export async function connect(): Promise<Native> {
     if (!wanted) {
       X.ReparentWindow(event.wid, pen, 0, 0)
       setTimeout(() => {
+        // Held back, it has taken the size of nothing.
+        X.ResizeWindow(event.wid, ...strangerSize.map(length => length * scale))
         X.ReparentWindow(event.wid, root, 100, 100)
         X.MapWindow(event.wid)
+        X.SendClientMessage(root, event.wid, atom._NET_ACTIVE_WINDOW, 32, [2, 0, 0])
       }, strangerDelay)
       return
     }

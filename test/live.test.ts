@@ -94,6 +94,7 @@ test('what viewers write in the room is shown, kept and answered', async () => {
     // The platform leads to another server of its own.
     '/room': (_body: unknown, _request: unknown, response: any) =>
       void response.writeHead(302, { location: `${site.url.replace('127.0.0.1', 'localhost')}/inside` }).end(),
+    '/later': () => 'Later',
     '/inside': () => '<ul><li title="Ann">Is the mackerel back?<li title="&lt;b&gt;Bob">&lt;i&gt;Hello</ul>',
   })
   await page.getByRole('textbox', { name: 'Monitor' }).fill(`${site.url}/room`)
@@ -101,6 +102,11 @@ test('what viewers write in the room is shown, kept and answered', async () => {
   const room = await application.page('monitor')
   await room.getByText('( username:<b>Bob, content:<i>Hello )').waitFor()
   await page.getByText('<i>Hello').waitFor()
+  // The platform has led on without loading a page.
+  const shown = await application.pageOfWeb(`${site.url.replace('127.0.0.1', 'localhost')}/inside`)
+  await shown.evaluate(() => history.pushState(null, '', '/later'))
+  await room.getByRole('button', { name: 'Refresh' }).click()
+  await shown.getByText('Later').waitFor()
 
   await openTab('event')
   const events = page.locator('[data-record]')
