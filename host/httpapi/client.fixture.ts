@@ -4,7 +4,7 @@ import { afterAll } from 'vitest'
 import { serve } from '../../test/serve'
 import { createHttpApiApp } from './listener'
 
-const { url, stop } = await serve(createHttpApiApp(0, 'secret', false))
+const { url, stop } = await serve(createHttpApiApp(0, 'secret'))
 afterAll(stop)
 
 export const address = (path: string) => `${url}/api/${path}`

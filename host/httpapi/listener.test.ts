@@ -186,9 +186,10 @@ test('the local network reaches the API at the address of the moment; who waits 
     await expect.poll(() => httpApi.status().lanAddr, { timeout: 5000 }).toBe(address)
     expect((await fetch(`http://${address}:${httpApi.status().port}/doc`)).status).toBe(200)
   }
+  expect(await ask('httpserver:setConfig', { lanEnabled: false })).toEqual({ code: 0 })
+  expect(httpApi.status()).toMatchObject({ running: true, lanEnabled: false, lanAddr: '' })
   db.update(`UPDATE data_task SET status = 'fail' WHERE id = ?`, [id])
   expect((await (await waiting).json()).data.status).toBe('error')
-  config.set('httpServerLanEnabled', false)
 })
 
 test('a port that another program holds fails the start with its reason, until it is free; settings stay', async () => {

@@ -80,7 +80,7 @@ async function open(wanted = 0) {
   const lanEnabled = readLanEnabled()
   const port = wanted || readPort() || (await findFreePort())
   const token = ensureApiToken()
-  app = createHttpApiApp(port, token, lanEnabled)
+  app = createHttpApiApp(port, token)
   const lanAddr = lanEnabled ? chooseLanAddress() : ''
   const hosts = [...new Set([loopback, lanAddr || loopback])]
   const opened: Server[] = []
@@ -98,15 +98,16 @@ async function open(wanted = 0) {
   log.info('httpserver.start', { port, hosts, lanEnabled })
 }
 
-/** The machine may join another network at any time. Requests on the loopback address go on. */
+/** The machine may join another network at any time, and the user let it in or not. Requests on the loopback address go on. */
 async function followAddress() {
+  state.lanEnabled = readLanEnabled()
   const lanAddr = state.lanEnabled ? chooseLanAddress() : ''
   if (lanAddr === state.lanAddr) return
   const [local, ...others] = listeners
   listeners = [local]
   state.lanAddr = ''
   void Promise.all(others.map(closeListener))
-  if (lanAddr !== loopback) listeners.push(await listen(state.port, lanAddr))
+  if (lanAddr && lanAddr !== loopback) listeners.push(await listen(state.port, lanAddr))
   state.lanAddr = lanAddr
   log.info('httpserver.address', { lanAddr })
 }
@@ -135,7 +136,7 @@ async function closeListener(listener: Server) {
   clearTimeout(timer)
 }
 
-export function createHttpApiApp(port: number, token: string, lanEnabled: boolean) {
+export function createHttpApiApp(port: number, token: string) {
   const app = express()
   app.use((request, _response, next) => {
     request.setTimeout(sendingPause, () => request.complete || request.destroy())
@@ -151,7 +152,7 @@ export function createHttpApiApp(port: number, token: string, lanEnabled: boolea
     if (request.method === 'OPTIONS') response.status(200).end()
     else next()
   })
-  app.get('/doc', (request, response) => void response.send(documentationPage(request, port, lanEnabled)))
+  app.get('/doc', (request, response) => void response.send(documentationPage(request, port, readLanEnabled())))
   app.get('/proof', prove)
   app.use((request, response, next) => {
     if (isToken(offeredToken(request), token)) next()
@@ -208,6 +209,7 @@ answer<HttpserverRequests>({
     attempt(async () => {
       if (lanEnabled !== undefined) config.set('httpServerLanEnabled', Boolean(lanEnabled))
       if (token !== undefined) config.set('httpServerToken', String(token ?? ''))
-      await httpApi.start()
+      const isLanAlone = lanEnabled !== undefined && token === undefined
+      await (isLanAlone && state.running ? inTurn(look) : httpApi.start())
     }),
 })
