@@ -13,6 +13,7 @@ test('whole numbers are Chinese in Chinese texts only, and digits where the user
     '2': '二',
     '10元买3个apple。': '十元买三个apple。',
     '2024年用3.5元，8:30买MP3，占10%': '2024年用3.5元，8:30买MP3，占10%',
+    '8：30后3～5天，10℃，占10％': '8：30后3～5天，10℃，占10％',
     'GPU 3': '$&显卡 3',
   }
   expect(await speak([{ key: 'GPU', value: '$&显卡' }], Object.keys(spoken))).toEqual(Object.values(spoken))

@@ -19,9 +19,9 @@ export const getDataConfig = <T>(name: string, defaultValue: T) => $mapi.storage
 const isDefault = ({ key, value }: Replacement) =>
   defaultSoundGenerateReplaceContent.some(one => one.key === key && one.value === value)
 
-/** A number with nothing to it: neither 2024 nor 3.5, 8:30, 3-5, -5, 10%, ¥10 or MP3. */
+/** A number with nothing to it: neither 2024 nor 3.5, 8:30, 8：30, 3-5, 3~5, -5, 10%, 10℃, ¥10 or MP3. */
 const wholeNumber = (digits: string) =>
-  new RegExp(String.raw`(?<![\w\p{Sc}-]|\d[.,:/])${digits}(?![\w%-]|[.,:/]\d)`, 'gu')
+  new RegExp(String.raw`(?<![\w\p{S}\p{Pd}]|\d[.,:/：])${digits}(?![\w\p{S}\p{Pd}%％]|[.,:/：]\d)`, 'gu')
 
 /**
  * Writes out, for a synthesis, what it would read wrongly. Later entries see what earlier ones have left. The default
