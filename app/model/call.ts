@@ -96,6 +96,10 @@ export function speechInput(form: Omit<SoundGenerateFormValue, 'serverName' | 's
   throw new Fault(`SoundGenerate.error - type error ${type}`)
 }
 
+/** A program may write each recording that it has cloned to the same file. */
+const changeTime = async (file?: string) =>
+  file && (await $mapi.file.exists(file)) ? (await $mapi.file.stat(file)).lastModified : undefined
+
 export async function soundGenerateCall(
   biz: string,
   bizId: TaskId,
@@ -106,7 +110,8 @@ export async function soundGenerateCall(
 ) {
   const spoken = await applySoundGenerateReplaceContent(text)
   const texts = { failure: 'SoundGenerate fail', empty: 'error.soundGenerateResultEmpty' } as const
-  return makeFile(soundGenerate, { soundGenerate, text: spoken }, option, texts, () => {
+  const inputs = { soundGenerate, text: spoken, recorded: await changeTime(soundGenerate.promptUrl) }
+  return makeFile(soundGenerate, inputs, option, texts, () => {
     const { functionName, ...input } = speechInput(soundGenerate)
     const id = useServerStore().generateTaskId(biz, bizId)
     const { taskIdResultKey } = option

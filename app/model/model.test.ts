@@ -159,3 +159,16 @@ test('a text that was spoken before is not spoken again, though its model overwr
   await $mapi.file.deletes(copy)
   expect(await speak('ten apples')).toEqual(['other', expect.anything()])
 })
+
+test('a cloned voice is that of the recording as it is now', async () => {
+  const promptUrl = join(dataRoot, 'recording.wav')
+  const speak = async (person: string) => {
+    writeFileSync(promptUrl, person)
+    writeFileSync(sound, `as ${person}`)
+    const { url } = await soundGenerateCall('LongTextTts', 1, { type: 'SoundClone', ...server, promptUrl }, {}, 'hello')
+    return readFileSync(url, 'utf8')
+  }
+  await setAnswers({ soundClone: { url: sound } })
+  expect([await speak('Ann'), await speak('Bob')]).toEqual(['as Ann', 'as Bob'])
+  await setAnswers(answers)
+})
