@@ -5,7 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { virtualScreen } from '../scripts/screen.mjs'
 
-const config = `Section "Device"
+/** It leaves the computer's own keyboard, mouse and graphics card alone. */
+const config = `Section "ServerFlags"
+  Option "AutoAddDevices" "false"
+  Option "AutoAddGPU" "false"
+EndSection
+Section "Device"
   Identifier "card"
   Driver "dummy"
   VideoRam 100000
@@ -29,7 +34,7 @@ export async function severalScreens(scale: number, ...sizes: string[]) {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-screens-'))
   const file = join(folder, 'xorg.conf')
   writeFileSync(file, config)
-  const screen = await virtualScreen('Xorg', ['-config', file, '-logfile', join(folder, 'log')])
+  const screen = await virtualScreen('/usr/lib/xorg/Xorg', ['-config', file, '-logfile', join(folder, 'log')])
   const env = { ...process.env, ...screen.env }
   function xrandr(...args: string[]) {
     execFileSync('xrandr', args, { env })
