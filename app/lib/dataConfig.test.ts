@@ -4,7 +4,7 @@ import { applySoundGenerateReplaceContent, defaultSoundGenerateReplaceContent } 
 
 async function speak(ownEntries: object[], texts: string[]) {
   await $mapi.storage.set('data', 'SoundGenerateReplaceContent', [...defaultSoundGenerateReplaceContent, ...ownEntries])
-  return Promise.all(texts.map(applySoundGenerateReplaceContent))
+  return Promise.all(texts.map(text => applySoundGenerateReplaceContent(text)))
 }
 
 test('whole numbers are Chinese in Chinese texts only, and digits where the user spells them', async () => {
@@ -17,5 +17,7 @@ test('whole numbers are Chinese in Chinese texts only, and digits where the user
     'GPU 3': '$&显卡 3',
   }
   expect(await speak([{ key: 'GPU', value: '$&显卡' }], Object.keys(spoken))).toEqual(Object.values(spoken))
+  const countdown = (last: string) => applySoundGenerateReplaceContent('3', `3\n${last}`)
+  expect([await countdown('Go!'), await countdown('开始！')]).toEqual(['3', '三'])
   expect(await speak([{ key: '0', value: '零' }], ['2024年', '10 cats'])).toEqual(['二零二四年', '一零 cats'])
 })

@@ -25,15 +25,16 @@ const wholeNumber = (digits: string) =>
 
 /**
  * Writes out, for a synthesis, what it would read wrongly. Later entries see what earlier ones have left. The default
- * ones are Chinese numbers, unless the user spells digits one by one.
+ * ones are Chinese numbers, unless the user spells digits one by one. A number alone is in the language of the `whole`.
  */
-export async function applySoundGenerateReplaceContent(text: string): Promise<string> {
+export async function applySoundGenerateReplaceContent(text: string, whole = text): Promise<string> {
   if (!text) return text
   const stored = await getDataConfig('SoundGenerateReplaceContent', defaultSoundGenerateReplaceContent)
   // The stored file may have been damaged by hand.
   const table = recordsOf(stored).map(({ key, value }) => ({ key: textOf(key), value: textOf(value) }))
   const areSpelled = table.some(entry => /^\d$/.test(entry.key) && !isDefault(entry))
-  const isForeign = /\p{L}/u.test(text) && !/\p{Script=Han}/u.test(text)
+  const words = /\p{L}/u.test(text) ? text : whole
+  const isForeign = /\p{L}/u.test(words) && !/\p{Script=Han}/u.test(words)
   return table.reduce((result, entry) => {
     const { key, value } = entry
     if (!key) return result

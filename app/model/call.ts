@@ -14,6 +14,8 @@ export interface CallOption {
   cache?: boolean
   /** The field of the task's `result` in which a cloud server notes the call, so that it is not paid for again. */
   taskIdResultKey?: string
+  /** The text that a spoken one is a part of. */
+  whole?: string
 }
 
 /** "retry": the server is busy and did nothing. Times are the server's own, in milliseconds, or 0. */
@@ -108,7 +110,7 @@ export async function soundGenerateCall(
   text: string,
   option: CallOption = {},
 ) {
-  const spoken = await applySoundGenerateReplaceContent(text)
+  const spoken = await applySoundGenerateReplaceContent(text, option.whole)
   const texts = { failure: 'SoundGenerate fail', empty: 'error.soundGenerateResultEmpty' } as const
   const inputs = { soundGenerate, text: spoken, recorded: await changeTime(soundGenerate.promptUrl) }
   return makeFile(soundGenerate, inputs, option, texts, () => {

@@ -38,6 +38,7 @@ export async function speak({ ask, record: { id, biz }, watch, change }: SpeechS
       const records = write(jobResult.SoundGenerate.records ?? [])
       return records && { jobResult: { SoundGenerate: { records } } }
     })
+  const whole = texts.map(({ text }) => text).join('\n')
   await writeRecords(records => (records.length ? undefined : texts.map(one => ({ ...one, audio: '' }))))
 
   for (;;) {
@@ -47,7 +48,7 @@ export async function speak({ ask, record: { id, biz }, watch, change }: SpeechS
     const next = records.find(isUnspoken)
     if (!next) return written
     const { text } = next
-    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text)
+    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text, { whole })
     if (spoken.type === 'retry') return retry
     const audio = await $mapi.file.hubSave(spoken.url)
     let isWanted = false
