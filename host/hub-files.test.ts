@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ownFolders } from '../test/folders'
@@ -44,6 +44,19 @@ test.each([
   expect(existsSync(film)).toBe(true)
   await remove(tasks[order[1]])
   expect(existsSync(film)).toBe(false)
+})
+
+test('a film goes with its task, however its folder is called and wherever that was moved', async () => {
+  const folder = join(home, 'My "best" films')
+  config.set('hubRoot', folder)
+  const [made, moved] = [await save(), await save()]
+  await remove(await insert(JSON.stringify({ url: made })))
+  const task = await insert(JSON.stringify({ url: moved }))
+  const now = join(home, 'films')
+  renameSync(folder, now)
+  config.set('hubRoot', now)
+  await remove(task)
+  expect([made, moved].map(film => existsSync(film.replace(folder, now)))).toEqual([false, false])
 })
 
 test('what a crash has left in the hub is gone after the next start, and nothing else', async () => {

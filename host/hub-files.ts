@@ -35,14 +35,13 @@ function hubRoots(): string[] {
   return [join(appEnv.dataRoot, 'hub'), ...chosen, ...textsOf([hubRoot])].filter(Boolean).map(plain)
 }
 
-/** The files within a text that the hub has made. Whatever else lies in its folder belongs to the user. */
+/**
+ * The files that a text names and the hub has made. Whatever else lies in its folder belongs to the user. No two files
+ * have the same name, so it does not matter how the text spells the folder, or where that has been moved since.
+ */
 function madeFiles(value: unknown) {
-  const text = typeof value === 'string' ? value : ''
-  const names = [...text.matchAll(madeByHub)]
-  const roots = names.length ? hubRoots() : []
-  const pathsOf = ({ 0: name, index }: RegExpExecArray) =>
-    roots.filter(root => text.endsWith(root, index)).map(root => root + name)
-  return new Set(names.flatMap(pathsOf))
+  const names = typeof value === 'string' ? value.match(madeByHub) : null
+  return new Set(names && hubRoots().flatMap(root => names.map(name => root + name)))
 }
 
 const isOurs = (path: string) => madeFiles(path).has(path) || path.startsWith(`${plain(appEnv.dataRoot)}/temp/`)

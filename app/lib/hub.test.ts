@@ -27,10 +27,10 @@ test.each<[string, definitions: { name: string; type: any }[] | null, saved: obj
 
 test('a result on the web is fetched; without it its address stays', async () => {
   const { url: address, stop } = await serve(({ url }, response) =>
-    response.writeHead(url === '/a.wav?b=c.exe' ? 200 : 404).end('web'),
+    response.writeHead(url === '/a.wav!small?b=c.exe' ? 200 : 404).end('web'),
   )
   onTestFinished(stop)
-  const saved = await hubSaveOneFile(`${address}/a.wav?b=c.exe`)
+  const saved = await hubSaveOneFile(`${address}/a.wav!small?b=c.exe`)
   expect([saved, readFileSync(saved, 'utf8')]).toEqual([inHub, 'web'])
   expect(await hubSaveOneFile(`${address}/none.wav`)).toBe(`${address}/none.wav`)
 })

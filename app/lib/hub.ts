@@ -47,8 +47,9 @@ async function saveDownload(address: string) {
       () => null,
       (error: unknown) => faultText(error),
     )
-    // Whoever shows the file later knows by its extension what it is.
-    if (failure === null) return await $mapi.file.hubSave(temp, { ext: $mapi.file.ext(address) || 'bin' })
+    // Whoever shows the file later knows by its extension what it is. Some sites add a size to it, as in ".jpg!small".
+    const [ext] = /^\w*/.exec($mapi.file.ext(address))!
+    if (failure === null) return await $mapi.file.hubSave(temp, { ext: ext || 'bin' })
     skip(address, failure)
     return address
   } finally {
