@@ -23,8 +23,8 @@ export interface NodeRunContext {
   /** Laid over the present run data. Once the promise is kept, the data outlasts a crash. */
   updateNodeRunData(nodeId: string, runData: Record<string, any>): Promise<void>
   /**
-   * Calls a script or a pattern of the user, which may never return and block the whole window: a run that was stopped
-   * within it is not continued at the next start.
+   * Calls a script of the user, which may never return and block the whole window: a run that was stopped within it is not
+   * continued at the next start.
    */
   callUserCode<Answer>(call: () => Answer | Promise<Answer>): Promise<Answer>
 }

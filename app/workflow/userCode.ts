@@ -1,6 +1,6 @@
 /**
- * Scripts and patterns of users may never return, and then block the window until it is killed. While one is called its
- * run stands in a stored document, so that the next start does not hang on the same script.
+ * Scripts of users may never return, and then block the window until it is loaded anew. While one is called its run stands
+ * in a stored document, so that the next page does not hang on the same script.
  */
 const calls = new Map<string, string>()
 const store = () => $mapi.storage.set('workflow', 'userCode', Object.fromEntries(calls))
