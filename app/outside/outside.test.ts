@@ -1,6 +1,6 @@
 import '../../test/mapi'
 import { expect, test, vi } from 'vitest'
-import { completeLeftTasks } from './outside'
+import { answerOutsidePrograms, completeLeftTasks } from './outside'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/runner'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
@@ -32,4 +32,31 @@ test('what comes while the left tasks are taken up does not start before it is c
   await TaskService.restoreForTask('VideoMark')
   await vi.waitUntil(() => begun.includes(last))
   expect(begun).toEqual([left, last])
+})
+
+test('a task that names what is not there yet can be tried again when it is', async () => {
+  let voice = ''
+  const spoken: object[] = []
+  const kind = {
+    runFunc: async (id: number) => (spoken.push((await TaskService.get(id))!.modelConfig), 'success' as const),
+    successFunc: async () => {},
+    failFunc: async () => {},
+    outside: {
+      complete() {
+        if (!voice) throw new Error('no such voice')
+        return { voice }
+      },
+    },
+  }
+  useTaskStore().register('SoundGenerate', kind)
+  answerOutsidePrograms(Promise.resolve())
+  const id = await add('SoundGenerate', '{}')
+  await completeLeftTasks()
+  const failed = (await TaskService.get(id))!
+  expect(failed).toMatchObject({ status: 'fail', statusMsg: 'Error: no such voice' })
+  await expect(TaskService.retry(failed)).rejects.toThrow('no such voice')
+  voice = 'Ann'
+  await TaskService.retry(failed)
+  await vi.waitUntil(() => spoken.length)
+  expect(spoken).toEqual([{ voice }])
 })

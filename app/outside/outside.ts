@@ -19,6 +19,7 @@ interface Answer {
 /** `restored`: the tasks that an earlier run has left are in the queue again. */
 export function answerOutsidePrograms(restored: Promise<void>) {
   const inTurn = createTurns()
+  TaskService.registerCompletion(complete)
   answerHost('httpserver:submitTask', ({ biz, taskId }) => {
     const submit = () => submitTask(biz, taskId)
     // Who wants a model server keeps the order of the calls, behind the tasks of before.
@@ -50,7 +51,8 @@ async function complete(task: TaskRecord) {
     const { completeTask } = await import('./completeTask')
     await TaskService.update(id, { endTime: 0, ...(await completeTask(task)) })
   } catch (error) {
-    await TaskService.update(id, { status: 'fail', statusMsg: String(error), endTime: Date.now() })
+    const jobResult = { isIncomplete: true }
+    await TaskService.update(id, { status: 'fail', statusMsg: String(error), endTime: Date.now(), jobResult })
     throw error
   }
 }

@@ -24,12 +24,15 @@ const isUntouched = async (path: string, since: number) =>
 const usersTasks: TaskFilter = { type: TaskType.User }
 
 const cleaners = new Map<string, TaskCleaner>()
+let complete = async (_task: TaskRecord): Promise<void> => {}
 
 const submitted =
   'biz type title status statusMsg startTime endTime serverName serverTitle serverVersion param modelConfig'.split(' ')
 
 export const TaskService = {
   registerCleaner: (biz: string, cleaner: TaskCleaner) => void cleaners.set(biz, cleaner),
+  /** For tasks of outside programs that have failed because what they leave out could not be found: `isIncomplete`. */
+  registerCompletion: (work: typeof complete) => void (complete = work),
   get: taskTable.get,
 
   /** Newest first. */
@@ -111,7 +114,9 @@ export const TaskService = {
    * Begins a new time for a failed task, which goes on at the step that it had reached, or starts anew. What a model has
    * made for it and could not be saved is not made again, unless the model has written another file over it since.
    */
-  async retry({ biz, id, jobResult, endTime }: TaskRecord) {
+  async retry(record: TaskRecord) {
+    const { biz, id, jobResult, endTime } = record
+    if (jobResult.isIncomplete) await complete(record)
     const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
     const { url } = jobResult.data?.data ?? {}
     const isMade = hasAnswer({ jobResult }) && (!url || (await isUntouched(String(url), endTime ?? 0)))
