@@ -49,6 +49,9 @@ const types = {
   settings: 'object[]',
   setting: 'object',
   ziruVizuva: 'object',
+  'ziruVizuva.entry': 'string',
+  'ziruVizuva.entryArgs': 'string[]',
+  'ziruVizuva.envs': 'string[]',
   general: 'object[]',
 }
 
@@ -61,8 +64,10 @@ export const readPackageConfig = (text: string) => checkPackageConfig(parse(text
 
 export function checkPackageConfig(config: Record<string, any>): ModelPackageConfig {
   const refuse = (field: string, type: string) => new PackageFault('error.modelConfigField', { field, type })
-  for (const [field, type] of Object.entries(types))
-    if (config[field] && !isOfType(config[field], type)) throw refuse(field, type)
+  for (const [field, type] of Object.entries(types)) {
+    const value = field.split('.').reduce((part, name) => recordOf(part)[name], config)
+    if (value && !isOfType(value, type)) throw refuse(field, type)
+  }
   // Some name their functions, others say more of each.
   if (config.functions && !isRecord(config.functions) && !isOfType(config.functions, 'string[]'))
     throw refuse('functions', 'string[]')

@@ -23,6 +23,11 @@ test.each([
   ['a version that is a number', { name: 'a', version: 1 }, '"version" must be of type string'],
   ['functions as one text', { name: 'a', functions: 'asr' }, '"functions" must be of type string[]'],
   ['settings that are texts', { name: 'a', settings: ['gpu'] }, '"settings" must be of type object[]'],
+  [
+    'a command as one text',
+    { name: 'a', ziruVizuva: { entryArgs: 'speak.py' } },
+    '"ziruVizuva.entryArgs" must be of type string[]',
+  ],
   ['the name of a cloud model', { name: 'CloudVoice' }, '"CloudVoice" is not allowed'],
   ['a version that ends the name', { name: 'a', version: '1|2' }, '"1|2" is not allowed'],
 ])('a config.json with %s is refused with its path and the reason', async (_what, config, reason) => {
