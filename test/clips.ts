@@ -61,6 +61,7 @@ const recipes: Record<string, string[] | string> = {
   // Phones write the picture as the sensor sees it, and how to turn it.
   'upright.mp4': ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90'],
   'old camera.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=4/3'],
+  'untold pixels.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=0'],
   'half.mp4': [...picture('320x180'), ...h264, ...'-g 10 -movflags +faststart'.split(' ')],
   'divx.avi': [...picture('320x180'), ...sound(), '-c:v', 'libxvid', '-bf', '2'],
   '10 bit.mkv': [...picture('320x180'), ...sound(), '-c:v', 'libx264', '-pix_fmt', 'yuv422p10le'],

@@ -5,6 +5,7 @@ import { withClips } from '../../test/cases'
 import { beatsOf, look, loudnessOf, openClips } from '../../test/clips'
 import { runTask } from '../../test/runner'
 import { videoZoom } from '../../pages/Apps/VideoZoom/runner'
+import { videoInfo } from '../task/ffmpeg/probe'
 import { TaskService } from '../task/service'
 
 const { clip, remove } = openClips()
@@ -110,4 +111,10 @@ test('a video that waits for the user in a workflow is kept for longer than temp
   const { jobResult } = (await TaskService.get(taskId))!
   expect(jobResult.RenderConfirm.status).toBe('pending')
   expect(await $mapi.file.isHubFile(jobResult.Render.file)).toBe(true)
+})
+
+test.each(['untold pixels.mp4', 'old camera.mp4'])('%s keeps its shape when it is compressed', async name => {
+  const ask = { file: clip(name), codec: 'libx264', resolution: '400x400', compressionLevel: 50 }
+  const [before, after] = await Promise.all([clip(name), (await runTask('VideoCompress', ask)).file].map(videoInfo))
+  expect(after.width / after.height).toBeCloseTo(before.width / before.height, 1)
 })

@@ -45,10 +45,14 @@ async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) 
     ...pictureTag(codec),
     ...playableColors,
   ]
-  // In a size of another shape the pixels are no longer square: players still show the video as it was.
+  // In a size of another shape the pixels are no longer square: players still show the video as it was. Of a video that
+  // does not tell the shape of its pixels they are square.
   const media = await probeMedia(file)
   const scaled = toBt709(media, scaleTo({ width, height }))
-  const filters = [...videoFilter(`fps=${source.fps}`, ...scaled), ...soundFilter(media)]
+  const filters = [
+    ...videoFilter(`fps=${source.fps}`, 'setsar=if(sar\\,sar\\,1):max=1000', ...scaled),
+    ...soundFilter(media),
+  ]
   const args = ['-i', file, ...filters, ...picture, '-c:a', 'aac', '-movflags', '+faststart']
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
