@@ -16,8 +16,9 @@ export async function avatarClip(url?: string) {
 
 /** The sound that the person speaks: of an earlier synthesis task, or a file of the user. */
 export async function avatarAudio(asked: Record<string, any>): Promise<string> {
-  const { soundType, soundGenerateId, soundCustomFile } = asked
-  const audio = soundType === 'soundGenerate' ? (await TaskService.get(soundGenerateId))?.result.url : soundCustomFile
+  const { soundType, soundGenerateId, soundGenerateUrl, soundCustomFile } = asked
+  const spoken = async () => soundGenerateUrl || (await TaskService.get(soundGenerateId))?.result.url
+  const audio = soundType === 'soundGenerate' ? await spoken() : soundCustomFile
   const extension = /\.([a-z\d]+)$/i.exec((audio ?? '').replace(/[?#].*/s, ''))?.[1].toLowerCase()
   if (extension && !audioExtensions.includes(extension))
     throw new Error(`audio format not supported: .${extension}, expected ${audioExtensions.join('/')}`)

@@ -85,6 +85,16 @@ test('an avatar speaks only with a sound file that its server knows', async () =
   )
 })
 
+test('a video that waits for its server keeps its speech, although the user has deleted that', async () => {
+  const speech = await run({ biz: 'SoundGenerate', modelConfig: { type: 'SoundTts', text: 'a' } })
+  const spoken = { soundType: 'soundGenerate', soundGenerateId: speech.id, soundGenerateUrl: speech.result.url }
+  const video = { ...server, biz: 'VideoGen', modelConfig: { ...avatar, ...spoken } }
+  await setAnswers({ videoGen: { url: sound } })
+  const id = await TaskService.submit(video, () => TaskService.delete(speech))
+  expect(await ended(id)).toMatchObject({ status: 'success' })
+  await setAnswers(answers)
+})
+
 test('what a server has made before the application ended is kept, whatever became of the server', async () => {
   const answer = { code: 0, msg: 'ok', data: { type: 'success', data: { url: sound } } }
   const id = await $mapi.db.insert(
