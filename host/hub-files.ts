@@ -59,6 +59,7 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
   /** What deleted rows have named, and the work that removes it. */
   const dropped: string[] = []
   let removing: Promise<unknown> = Promise.resolve()
+  let areKept = false
 
   /** Those of the files that we have made and no row names. Others stay, and so do folders. */
   async function removeUnnamed(paths: string[]) {
@@ -75,6 +76,7 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
 
   /** Called by the database for each text that a statement writes or removes. */
   function rowNames(before: unknown, after: unknown) {
+    if (areKept) return null
     const [old, now] = [madeFiles(before), madeFiles(after)]
     const gone = [...old].filter(path => !now.has(path))
     const come = [...now].filter(path => !old.has(path))
@@ -90,6 +92,15 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
 
   return {
     removeUnnamed,
+    /** The files of the rows that `work` deletes stay for good. */
+    keepWhile(work: () => void) {
+      areKept = true
+      try {
+        work()
+      } finally {
+        areKept = false
+      }
+    },
     /** Ends when the files of the rows that were deleted are gone. */
     settled: () => removing,
 

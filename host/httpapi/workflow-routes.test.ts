@@ -1,5 +1,7 @@
+import { existsSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { db } from '../db'
+import { db, hubFiles } from '../db'
+import { file } from '../services'
 import { post } from './client.fixture'
 
 const start = { type: 'Start' }
@@ -44,13 +46,17 @@ test.each([
   ['tools/continue', { taskId: 1 }, '400 Missing taskId or stage'],
 ])('%s refuses %o with %s', async (path, body, refusal) => expect(await post(path, body)).toBe(refusal))
 
-test('only what tests have left is cleaned up, with its runs', async () => {
+test('only what tests have left is cleaned up, with its runs, but not what these have made', async () => {
   await post('workflow/cleanup-test')
   const kept = [add('my _test_ 1'), add('Atest_1'), add('新建工作流')]
   const unnamed = ['新建工作流', 'New Workflow'].map(name => add(name, { nodes: [start] }))
   const removed = [add('_test_1767225600'), ...unnamed]
-  for (const id of [...kept, ...removed]) db.insert('INSERT INTO workflow_log (workflowId) VALUES (?)', [id])
+  const made = await file.hubSaveContent('made', { ext: 'mp4' })
+  for (const id of [...kept, ...removed])
+    db.insert('INSERT INTO workflow_log (workflowId, data) VALUES (?, ?)', [id, id === removed[0] ? made : ''])
   expect(await post('workflow/cleanup-test')).toEqual({ deleted: 3 })
   const left = db.select('SELECT workflowId FROM workflow_log WHERE workflowId >= ?', [kept[0]])
   expect(left.map(({ workflowId }) => workflowId)).toEqual(kept)
+  await hubFiles.removeLeft()
+  expect(existsSync(made)).toBe(true)
 })

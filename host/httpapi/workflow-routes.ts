@@ -1,7 +1,7 @@
 /** `/api/workflow`: run workflows, saved ones or sent ones, and wait for their end. */
 import { Router } from 'express'
 import { isRecord, jsonOf, listOf, recordOf } from '../../contract/data'
-import { db } from '../db'
+import { db, hubFiles } from '../db'
 import { tellMainWindow } from './main-window'
 import { dataRoute, pollUntilDone, Refusal, required, type Fields } from './reply'
 import { insertRow, parseColumn } from './row'
@@ -84,7 +84,7 @@ workflowRoutes.post(
   }),
 )
 
-/** The tasks of the runs stay, and what they have made. */
+/** What the runs have made stays, as do their tasks: the program that has sent them may still use it. */
 workflowRoutes.post(
   '/cleanup-test',
   dataRoute(() => {
@@ -93,10 +93,12 @@ workflowRoutes.post(
     const empty = unnamed.filter(({ data }) => listOf(parseColumn(data).nodes).every(node => node?.type === 'Start'))
     const sent = db.select('SELECT id FROM workflow WHERE substr(name, 1, ?) = ?', [testName.length, testName])
     const ids = [...sent, ...empty].map(({ id }) => id)
-    for (const id of ids) {
-      db.delete('DELETE FROM workflow_log WHERE workflowId = ?', [id])
-      db.delete('DELETE FROM workflow WHERE id = ?', [id])
-    }
+    hubFiles.keepWhile(() => {
+      for (const id of ids) {
+        db.delete('DELETE FROM workflow_log WHERE workflowId = ?', [id])
+        db.delete('DELETE FROM workflow WHERE id = ?', [id])
+      }
+    })
     return { deleted: ids.length }
   }),
 )
