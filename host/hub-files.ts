@@ -76,14 +76,13 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
 
   /** Called by the database for each text that a statement writes or removes. */
   function rowNames(before: unknown, after: unknown) {
-    if (areKept) return null
     const [old, now] = [madeFiles(before), madeFiles(after)]
     const gone = [...old].filter(path => !now.has(path))
     const come = [...now].filter(path => !old.has(path))
-    const lines = [...gone.map(looseLine), ...come.map(namedLine)].join('')
+    const lines = [...gone.map(areKept ? namedLine : looseLine), ...come.map(namedLine)].join('')
     if (lines) note(() => appendFileSync(notesOfHub(appEnv.dataRoot), lines))
     // A task may still be at work on a file that its row names no longer. With a deleted row nobody is.
-    if (after === null && gone.length) {
+    if (after === null && gone.length && !areKept) {
       dropped.push(...gone)
       removing = removing.then(removeDropped)
     }

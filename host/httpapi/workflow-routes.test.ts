@@ -54,6 +54,8 @@ test('only what tests have left is cleaned up, with its runs, but not what these
   const made = await file.hubSaveContent('made', { ext: 'mp4' })
   for (const id of [...kept, ...removed])
     db.insert('INSERT INTO workflow_log (workflowId, data) VALUES (?, ?)', [id, id === removed[0] ? made : ''])
+  // The workflow shows the state of its last run, until the next one begins.
+  for (const data of [made, '']) db.update('UPDATE workflow SET data = ? WHERE id = ?', [data, removed[0]])
   expect(await post('workflow/cleanup-test')).toEqual({ deleted: 3 })
   const left = db.select('SELECT workflowId FROM workflow_log WHERE workflowId >= ?', [kept[0]])
   expect(left.map(({ workflowId }) => workflowId)).toEqual(kept)
