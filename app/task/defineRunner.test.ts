@@ -60,11 +60,19 @@ const choose = async (id: number) => {
   await useTaskStore().dispatch('Trim', id)
 }
 
+/** The user takes it to answer, which is no work of the task. */
+async function passAnHour(id: number) {
+  const { startTime, endTime } = (await TaskService.get(id))!
+  await TaskService.update(id, { startTime: startTime! - 3_600_000, endTime: endTime! - 3_600_000 })
+}
+
 test('a task stops where the user must choose, goes on with the choice, and keeps its file', async () => {
   const { id, end } = await submit()
   expect(end.data).toEqual({ status: 'pause' })
-  expect(await TaskService.get(id)).toMatchObject({ statusMsg: translate('msg.taskNotCompleteConfirm') })
+  const paused = (await TaskService.get(id))!
+  expect(paused.statusMsg).toBe(translate('msg.taskNotCompleteConfirm'))
 
+  await passAnHour(id)
   await choose(id)
   expect((await wait(id)).data).toEqual({ status: 'pause' })
   expect(await TaskService.get(id)).toMatchObject({
@@ -72,11 +80,13 @@ test('a task stops where the user must choose, goes on with the choice, and keep
     jobResult: { Choose: { status: 'success', times: [1, 2] }, Join: { file: film }, Confirm: { status: 'pending' } },
   })
 
+  await passAnHour(id)
   await TaskService.update(id, { status: 'running', jobResult: { step: 'End' } })
   await useTaskStore().dispatch('Trim', id)
   const { data } = await wait(id)
   expect(data).toEqual({ status: 'success', video: expect.stringContaining('/hub/') })
   const record = (await TaskService.get(id))!
+  expect(record.endTime! - record.startTime!).toBeLessThan(60_000)
   expect(record.jobResult.Join.file).toBe(data!.video)
   expect(ran).toEqual(['Cut', 'Choose', 'Join 3 1,2'])
 })

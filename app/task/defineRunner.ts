@@ -144,6 +144,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     const kept: Files = Object.fromEntries(await Promise.all(saved))
     await TaskService.change(id, row => ({
       status: 'success',
+      ...withoutRest(row),
       endTime: Date.now(),
       result: { ...row.result, ...kept },
       jobResult: withKept(row.jobResult, kept),
@@ -192,7 +193,7 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
       const step = steps.get(name)
       if (!step) throw new Fault(`${biz}.successFunc: unknown jobResult.step: ${name}`)
       if (typeof step === 'function') return useTaskStore().dispatch(biz, bizId) // the user was faster
-      await TaskService.update(bizId, { status: 'pause', statusMsg: translate(step.pause) })
+      await TaskService.update(bizId, { status: 'pause', statusMsg: translate(step.pause), endTime: Date.now() })
     },
 
     async failFunc(bizId, statusMsg) {
@@ -248,6 +249,16 @@ async function read(bizId: TaskId) {
   return record
 }
 
+/** The time for which it has rested, as while the user answers, is none of the task's own. */
+const withoutRest = ({ startTime, endTime }: TaskRecord) =>
+  startTime && endTime ? { startTime: startTime + Date.now() - endTime } : {}
+
 /** A task that was stopped before no longer tells why, nor how far it had got. */
-const freshStart = ({ result }: TaskRecord) =>
-  ({ status: 'running', statusMsg: '', ...(result.percent && { result: { percent: 0 } }) }) as const
+const freshStart = (record: TaskRecord) =>
+  ({
+    status: 'running',
+    statusMsg: '',
+    ...withoutRest(record),
+    endTime: 0,
+    ...(record.result.percent && { result: { percent: 0 } }),
+  }) as const
