@@ -25,8 +25,11 @@ export async function makePlace(
   let placed: Partial<Bounds> = {}
   let fullScreen = false
 
-  /** The least size, as far as the screen has room for it. */
-  const minimum = () => fitting(least, display.workArea)
+  /** The least size, as far as the screen has room for it. A window that must fill it, some desktops do not maximise. */
+  function minimum() {
+    const { width, height } = display.workArea
+    return fitting(least, { width: width - 1, height: height - 1 })
+  }
   const limit = () =>
     frame.limit(resizable === false ? { fixed: fitting({ width, height }, display.workArea) } : { minimum: minimum() })
 
@@ -57,13 +60,14 @@ export async function makePlace(
     },
     async center() {
       // Right after a change of state, browser and window manager still place the window themselves.
-      for (let tries = 0; tries < 5; tries++) {
+      for (let tries = 0, steady = 0; tries < 10 && steady < 3; tries++) {
         const bounds = await place.getBounds()
         const size = fitting(bounds, display.workArea)
         const middle = middleOf(display.workArea, size)
         const fits = size.width === bounds.width && size.height === bounds.height
-        if (tries && fits && bounds.x === middle.x && bounds.y === middle.y) return
-        await place.setBounds(fits ? middle : { ...middle, ...size })
+        const isThere = tries && fits && bounds.x === middle.x && bounds.y === middle.y
+        steady = isThere ? steady + 1 : 0
+        if (!isThere) await place.setBounds(fits ? middle : { ...middle, ...size })
         await wait(placingTime)
       }
     },
