@@ -1,4 +1,5 @@
 /** The calls of model functions in progress, and how a task's own ones are cancelled. */
+import type { ServerInfo } from '../../contract/record'
 import { sleep } from '../lib/wait'
 
 interface ServerCall {
@@ -6,10 +7,12 @@ interface ServerCall {
   key: string
   /** Id of the task row that it works for, or empty. */
   row: string
+  /** Whom it was sent to: the user may delete the server while it works. */
+  server: ServerInfo
   cancelled?: boolean
 }
 
-export function createServerCalls(cancelServer: (key: string) => Promise<void>) {
+export function createServerCalls(cancelServer: (key: string, server?: ServerInfo) => Promise<void>) {
   /** Oldest first. */
   const calls: ServerCall[] = []
 
@@ -18,7 +21,7 @@ export function createServerCalls(cancelServer: (key: string) => Promise<void>) 
     if (call.cancelled) return
     call.cancelled = true
     for (let pause = 1000; calls.includes(call); pause *= 2) {
-      await cancelServer(call.key)
+      await cancelServer(call.key, call.server)
       await sleep(pause)
     }
   }

@@ -127,6 +127,27 @@ test('cancelling a task stops its own call and no other', async () => {
   await eventually(() => expect(isBusy()).toBe(false))
 })
 
+test('a task can still be cancelled when its server was deleted while it worked', async () => {
+  const localPath = join(dataRoot, 'away')
+  cpSync(join(packages, 'patient'), localPath, { recursive: true })
+  const away = record('away', { localPath, autoStart: true })
+  await servers.add(away)
+  const info = await servers.serverInfo(away)
+  let state = ''
+  async function runFunc(id: number) {
+    state = 'works'
+    const data = { id: `Away_${id}`, result: {}, param: {}, text: '' }
+    await servers.call(info, 'soundTts', data).finally(() => (state = 'ended'))
+    return 'success' as const
+  }
+  useTaskStore().register('Away', { runFunc, successFunc: async () => {}, failFunc: async () => {} })
+  const id = await TaskService.submit({ biz: 'Away' })
+  await eventually(() => expect(state).toBe('works'))
+  await servers.delete(away)
+  useTaskStore().requestCancel('Away', id)
+  await eventually(() => expect(state).toBe('ended'))
+})
+
 test('what a server reports reaches the row of its task, also after it has ended once', async () => {
   const server = servers.getByKey('patient|1.0.0') as ServerRecord
   await servers.stop(server)

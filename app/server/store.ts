@@ -40,8 +40,9 @@ export const useServerStore = defineStore('server', () => {
   const runtimes = createServerRuntimes()
   const { getServerRuntime, openChannel, end, forget } = runtimes
   const { launch, followStart, wakeComfyUI, ping } = createServerStarts(runtimes, serverInfo)
-  const calls = createServerCalls(async key => {
+  const calls = createServerCalls(async (key, server) => {
     if (getByKey(key)) await cancel({ key })
+    else if (server) await $mapi.server.cancel(server)
   })
 
   const records = computed(() => stored.value.map(withState))
@@ -212,7 +213,7 @@ export const useServerStore = defineStore('server', () => {
     const record = getByNameVersion(server.name, server.version)
     if (!record) throw new Fault('ServerNotFound')
     const task = taskOfCall(data?.id)
-    const end = calls.begin({ key: record.key, row: task?.bizId ?? '' })
+    const end = calls.begin({ key: record.key, row: task?.bizId ?? '', server })
     showCalls(record)
     try {
       const awake = isComfyUI(record) ? await wakeComfyUI(record) : server
