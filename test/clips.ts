@@ -15,6 +15,9 @@ const beats = (seconds: number) => [
   ...h264,
 ]
 
+/** Each picture tells its number, below 196, by the greys of its two halves. */
+const greys = 'geq=27+15*if(lt(X\\,32)\\,mod(N\\,14)\\,floor(N/14)):128:128,noise=alls=9:allf=t'
+const numbered = ['-f', 'lavfi', '-i', `color=s=64x36:r=25:d=7.8,${greys}`, ...sound(7.8), ...h264, '-preset', 'fast']
 /** Each as ffmpeg's arguments, in which other clips can be named, or a file's content. */
 const recipes: Record<string, string[] | string> = {
   'plain.mp4': [...picture('320x180'), ...sound(), ...h264],
@@ -58,6 +61,12 @@ const recipes: Record<string, string[] | string> = {
   'falls silent.mp4': ['-i', 'beats.mp4', '-af', 'atrim=end=4.5', ...h264],
   // Cut without being encoded again: the file still holds what lies before, and an order to skip it.
   'trimmed.mp4': ['-ss', '2.5', '-i', 'beats.mp4', '-c', 'copy'],
+  // At varying times, some of them stored behind later ones.
+  'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3'.split(' ')],
+  'one key.mp4': [...numbered, '-g', '250'],
+  // Its key frames are followed by pictures that need those before them.
+  'open.mp4': [...numbered, '-x264-params', 'open-gop=1:keyint=25'],
+  '10 bit phone.mp4': ['-i', 'one key.mp4', '-pix_fmt', 'yuv420p10le'],
   // Phones write the picture as the sensor sees it, and how to turn it.
   'upright.mp4': ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90'],
   'old camera.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=4/3'],
@@ -143,6 +152,22 @@ const read = (path: string, ...args: string[]) =>
   })
 const readSound = (path: string) =>
   read(path, '-vn', '-af', 'aresample=8000:async=1:first_pts=0', '-ac', '1', '-f', 'u8')
+
+/** The number of each picture in a clip that is numbered, and the milliseconds at which it is seen. */
+export function numbersOf(path: string) {
+  const greys = read(path, ...'-an -vf scale=2:1:flags=area,format=yuv420p -vsync passthrough -f rawvideo'.split(' '))
+  const times = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', path]
+  const seen = execFileSync('ffprobe', times, { encoding: 'utf8' })
+    .match(/[\d.]+/g)!
+    .map(Number)
+  const digit = (byte: number) => Math.floor((greys[byte] - 20) / 15)
+  const sorted = seen.sort((one, other) => one - other)
+  return sorted.map((time, place) => [digit(4 * place) + 14 * digit(4 * place + 1), Math.round(time * 1000)])
+}
+
+/** Check sums of the pictures as they are stored: of a copy they are the same. */
+export const packetsOf = (path: string) =>
+  String(read(path, '-map', '0:v', '-c', 'copy', '-f', 'framecrc')).match(/0x\w+(?=$|, F)/gm)!
 
 /** The middle of each flash and of each beep in a clip with beats, in milliseconds. */
 export function beatsOf(path: string) {

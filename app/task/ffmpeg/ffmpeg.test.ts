@@ -3,7 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, openClips, sentencesIn } from '../../../test/clips'
 import * as convert from './convert'
 import { mixAudioTimeline } from './mix'
-import { joinParts } from './parts'
+import { cutVideo } from './cut/cut'
 import { audioInfo, mediaDuration, videoCodecName, videoInfo } from './probe'
 import { runFfmpeg } from './run'
 
@@ -29,7 +29,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), 0.25), 'h264 320x180, 8 s'],
   [
     'is joined of parts',
-    () => joinParts(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
+    () => cutVideo(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
     'h264 320x180 + aac, 1 s',
   ],
   ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
@@ -45,7 +45,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, late?: number]>
   ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), 0.5), 1000],
   ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), 1.3)],
   ['was trimmed', () => convert.trimScaleVideo(clip('trimmed.mp4'))],
-  ['is joined of many parts', () => joinParts(clip('beats.mp4'), manyParts)],
+  ['is joined of many parts', () => cutVideo(clip('beats.mp4'), manyParts)],
 ])('sound and picture stay together when a video %s', async (_what, make, late = 0) => {
   const { seen, heard } = beatsOf(await make())
   expect(heard.length).toBe(seen.length)

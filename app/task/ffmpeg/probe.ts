@@ -45,11 +45,7 @@ export async function mediaDuration(path: string, inMs = false) {
 export const videoCodecName = async (path: string): Promise<string> =>
   (await probeMedia(path)).picture?.codec_name?.toLowerCase() ?? ''
 
-/** Whether the picture at this time stands for itself, so that a copy of the stream can begin there. */
-export const isKeyFrame = async (path: string, ms: number) =>
-  Math.abs(parseFloat(await keyFrameBefore(path, ms / 1000)) * 1000 - ms) < 5
-
-/** Its time, in seconds as well; nothing when it cannot be read. */
+/** When it is seen, in seconds as well; nothing when it cannot be read. */
 async function keyFrameBefore(path: string, seconds: number) {
   const interval = ['-select_streams', 'v:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
   return (await ffprobe(path, [...interval, '-of', 'csv=p=0'])).trim()
@@ -117,14 +113,20 @@ export function videoFacts({ picture, format }: MediaStreams): VideoProbe {
   // The pixels of some cameras are not square.
   const [across, up] = String(sample_aspect_ratio).split(':').map(Number)
   const width = across > 0 && up > 0 ? Math.round((picture.width * across) / up) : picture.width
-  const angles = [picture.tags?.rotate, ...(picture.side_data_list ?? []).map((data: Fields) => data.rotation)]
-  const isTurned = angles.some(angle => Math.abs(Number(angle)) % 180 === 90)
+  const isTurned = turnOf({ picture }) % 180 === 90
   return finite('Invalid video info data', {
     duration: lengthOf(picture, format),
     width: isTurned ? height : width,
     height: isTurned ? width : height,
     fps: frameRate(picture),
   })
+}
+
+/** By how many degrees players turn the picture to the right. */
+export function turnOf({ picture }: Pick<MediaStreams, 'picture'>) {
+  const told = (picture!.side_data_list ?? []).find(({ rotation }: Fields) => rotation)
+  const angle = told ? -told.rotation : Number(picture!.tags?.rotate ?? 0)
+  return (angle + 360) % 360
 }
 
 export function audioFacts({ sound, format }: MediaStreams): AudioProbe {

@@ -26,17 +26,3 @@ export function rangesBetween(ranges: Range[], end: number) {
     if (edges[i] < edges[i + 1]) between.push({ startMs: edges[i], endMs: edges[i + 1] })
   return between
 }
-
-/** The same in whole frames, so that what is rounded in each never adds up: the hundredth begins as exactly as the first. */
-export function wholeFrames<Part extends Range>(ranges: Part[], fps: number): Part[] {
-  // A little before the frame, so that it is surely the first.
-  const timeOf = (frame: number) => Math.max(0, ((frame - 0.25) * 1000) / fps)
-  let [length, frames] = [0, 0]
-  return ranges.map(({ startMs, endMs, ...part }) => {
-    length += endMs - startMs
-    const count = Math.round((length * fps) / 1000) - frames
-    frames += count
-    const first = Math.round((startMs * fps) / 1000)
-    return { ...part, startMs: timeOf(first), endMs: timeOf(first + count) } as Part
-  })
-}

@@ -12,6 +12,12 @@ export interface Watch {
   onProgress?: (part: number) => void
 }
 
+/** For work that is a part of the whole, which begins and ends so far on its way. */
+export const during = ({ signal, onProgress }: Watch, from: number, to: number): Watch => ({
+  signal,
+  onProgress: part => onProgress?.(from + part * (to - from)),
+})
+
 export interface FfmpegOption extends Watch {
   /** The file that must be there at the end, and hold something. */
   successFileCheck?: string

@@ -1,6 +1,6 @@
 /** Cuts parts out of a video, or keeps only them. */
 import { defineMarkedRunner } from '../../../app/task/defineMarkedRunner'
-import { joinParts } from '../../../app/task/ffmpeg/parts'
+import { cutVideo } from '../../../app/task/ffmpeg/cut/cut'
 import { mediaDuration } from '../../../app/task/ffmpeg/probe'
 import { joinRanges, rangesBetween } from '../../../app/task/ffmpeg/ranges'
 
@@ -14,6 +14,6 @@ export const videoKeepPart = defineMarkedRunner<Ask>({
   async render({ video, action }, times, _source, watch) {
     const end = await mediaDuration(video, true)
     const marked = joinRanges(times, end)
-    return joinParts(video, action === 'keep' ? marked : rangesBetween(marked, end), watch)
+    return cutVideo(video, action === 'keep' ? marked : rangesBetween(marked, end), watch)
   },
 })

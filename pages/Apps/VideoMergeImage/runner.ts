@@ -1,7 +1,6 @@
 /** Shows a picture before or after a video. */
 import { pass, defineRunner } from '../../../app/task/defineRunner'
-import { evenPicture, evenSize, noChapters, playable } from '../../../app/task/ffmpeg/arguments'
-import { joinedSound, silence } from '../../../app/task/ffmpeg/join'
+import { evenPicture, evenSize, noChapters, playable, silence, soundForTwo } from '../../../app/task/ffmpeg/arguments'
 import { probeMedia, videoFacts, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
 import { fromRgb } from '../../../app/task/frame/color'
@@ -48,7 +47,7 @@ async function videoMergeImageExecute({ video, image, position, ...ask }: Ask, w
   const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
   const graph = [
     `[0:V:0]${evenPicture(media).join(',')},format=yuv420p[v0]`,
-    `${joinedSound(0, media)}[a0]`,
+    `${soundForTwo(0, media)}[a0]`,
     // What is transparent shows the black behind it.
     `[1:V:0]format=gbrap,premultiply=inplace=1,${[shown, ...zoom, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
     `${silence(duration)}[a1]`,

@@ -4,7 +4,7 @@ import { translate } from '../../../app/lang'
 import { neededServer } from '../../../app/model/server'
 import type { AsrRecord, ModelFormValue } from '../../../app/model/value'
 import { defineRunner, type Runner } from '../../../app/task/defineRunner'
-import { joinParts } from '../../../app/task/ffmpeg/parts'
+import { cutVideo } from '../../../app/task/ffmpeg/cut/cut'
 import { videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import type { Range } from '../../../app/task/ffmpeg/ranges'
 import type { Watch } from '../../../app/task/ffmpeg/run'
@@ -63,5 +63,5 @@ async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[
     else ranges.push({ startMs, endMs })
   }
   if (!ranges.length) throw new Fault(translate('error.noSegmentSelected'))
-  return joinParts(video, ranges, watch)
+  return cutVideo(video, ranges, watch)
 }

@@ -1,7 +1,7 @@
 /** Plays parts of a video faster, under an icon that says so. */
 import { defineMarkedRunner } from '../../../app/task/defineMarkedRunner'
 import { keepVideo } from '../../../app/task/ffmpeg/keep'
-import { joinParts, type Part } from '../../../app/task/ffmpeg/parts'
+import { cutVideo, type MarkedPart } from '../../../app/task/ffmpeg/cut/cut'
 import { mediaDuration } from '../../../app/task/ffmpeg/probe'
 import { joinRanges, rangesBetween } from '../../../app/task/ffmpeg/ranges'
 
@@ -17,10 +17,10 @@ export const videoSpeedPart = defineMarkedRunner<Ask>({
     const marked = joinRanges(times, end)
     if (!marked.length) return keepVideo(video, watch)
     const icon = await $mapi.app.extraPathResolve('common/image/speedUp.gif')
-    const fast = marked.map((range): Part =>
+    const fast = marked.map((range): MarkedPart =>
       Number(speed) === 1 ? range : { ...range, speed: Number(speed) || 5, icon },
     )
     const parts = [...fast, ...rangesBetween(marked, end)].sort((one, other) => one.startMs - other.startMs)
-    return joinParts(video, parts, watch)
+    return cutVideo(video, parts, watch)
   },
 })

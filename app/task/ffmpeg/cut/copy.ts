@@ -1,0 +1,106 @@
+/** Copies parts of a film into a new one. Only the frames between a cut and the next place to copy from are encoded. */
+import { noChapters, playableSound } from '../arguments'
+import { probeMedia, videoFacts, type MediaStreams } from '../probe'
+import { during, makeFile, type Watch } from '../run'
+import type { Desk } from './desk'
+import { encodePiece, profiles } from './encode'
+import { openFilm, type OpenFilm } from './film'
+import { playParts } from './graph'
+import { listInput, type Entry } from './list'
+import { planCut, type Part, type PlannedPart } from './plan'
+import { addSets, freeNumber, readSets } from './sets'
+import { packetLength, planSound } from './sound'
+
+/** H.264 as phones, cameras and screens record it. */
+const isKnown = ({ picture, format }: MediaStreams) =>
+  picture!.codec_name === 'h264' &&
+  /^yuvj?420p$/.test(picture!.pix_fmt) &&
+  picture!.profile in profiles &&
+  ['progressive', 'unknown', undefined].includes(picture!.field_order) &&
+  // It does not tell when each frame is shown.
+  format.format_name !== 'avi'
+
+/** Answers nothing for a film that should rather be encoded as a whole. */
+export async function copyParts(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {
+  if (!isKnown(media)) return
+  const film = await openFilm(video, media, parts, desk, during(watch, 0, 0.2))
+  const plan = planCut(film, parts)
+  const sets = freeNumber(readSets(await readBytes(film.head)))
+  if (!plan || !sets) return
+
+  const pieces = plan.flatMap(part =>
+    part.pieces.map(piece => (piece.isCopy ? film.picture : encodePiece(film, media, part, piece, sets, desk))),
+  )
+  const sound = media.sound ? soundInput(video, media, film, plan, desk) : []
+  // None may still be written when they are removed.
+  await Promise.allSettled([...pieces, sound])
+  const entries = await pictureEntries(film, plan, await Promise.all(pieces))
+
+  const last = plan.at(-1)!
+  const duration = last.at + (last.end - last.start) / last.speed
+  const args = [
+    ...['-copyts', ...(await listInput(entries, desk)), ...(await sound)],
+    ...['-map', '0:v', ...(media.sound ? ['-map', '1:a'] : []), '-c', 'copy', ...noChapters],
+    ...['-bsf:v', 'setts=pts=PTS:dts=max(DTS\\,PREV_OUTDTS+1)', '-video_track_timescale', String(film.scale)],
+    ...['-moov_size', String(headSize(film, duration))],
+  ]
+  const file = await makeFile('mp4', args, { ...during(watch, 0.5, 1), duration })
+  if (await hasAll(file, plan, media)) return file
+  await $mapi.file.clean([file])
+}
+
+/** Versions of ffmpeg differ in how they find a frame, and nothing else would tell that one began too early. */
+async function hasAll(file: string, plan: PlannedPart[], media: MediaStreams) {
+  const { fps } = videoFacts(media)
+  const count = ({ start, end, speed, pieces }: PlannedPart) =>
+    speed === 1 ? pieces.reduce((sum, { from, to }) => sum + to - from, 0) : ((end - start) / speed) * fps
+  const wanted = plan.reduce((sum, part) => sum + count(part), 0)
+  const { picture } = await probeMedia(file)
+  return Math.abs(Number(picture?.nb_frames) - wanted) <= plan.filter(({ speed }) => speed !== 1).length
+}
+
+/**
+ * Bytes that are kept free for the head, which is written last, so that the film can be watched while it still loads. Else
+ * all of it would be written twice.
+ */
+const headSize = ({ frames }: OpenFilm, seconds: number) => 20_000 + 50 * (frames.length + 100 * Math.ceil(seconds))
+
+const readBytes = async (file: string) => new Uint8Array((await $mapi.file.readBuffer(file))!)
+
+/** `files` are those of the pieces. */
+async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string[]) {
+  const { times, frames, picture, head, scale } = film
+  const encoded = files.find(file => file !== picture)
+  if (encoded) await $mapi.file.writeBuffer(head, addSets(await readBytes(head), readSets(await readBytes(encoded))))
+  // Rounding must not move a cut over a frame.
+  const little = 0.4 / scale
+  // Of the head only what it tells of the film is taken.
+  const entries: Entry[] = [{ file: head, end: -1, at: 0 }]
+  for (const part of plan)
+    for (const { from, to, isCopy } of part.pieces) {
+      const file = files[entries.length - 1]
+      const at = part.at + (times[from] - part.start) / part.speed
+      // ffmpeg looks for a frame as if each were decoded as long before it is seen as the first one.
+      const late = Math.max(0, frames[from].decoded - frames[0].decoded - times[from] + times[0]) + little
+      const end = to < frames.length ? frames[to].decoded - times[0] - little : undefined
+      entries.push(isCopy ? { file, begin: times[from] - times[0] + late, end, at: at + late } : { file, at })
+    }
+  return entries
+}
+
+/** Copied, or encoded once where that cannot be. */
+async function soundInput(video: string, media: MediaStreams, film: OpenFilm, plan: PlannedPart[], desk: Desk) {
+  const { heard, sound: file } = film
+  const length = packetLength(media)
+  const pieces = length && planSound(heard, length, plan)
+  if (!pieces)
+    return ['-i', await desk.make('m4a', [...(await playParts(video, media, plan, desk, false)), ...playableSound])]
+  const middle = (packet: number) => heard[packet] - heard[0] + length / 2
+  const entries = pieces.map(({ from, to, at }) => ({
+    file,
+    begin: middle(from),
+    end: middle(to - 1),
+    at: at + length / 2,
+  }))
+  return listInput(entries, desk)
+}

@@ -1,0 +1,31 @@
+/** Where work lies that needs many files, none of which is kept. */
+import { runFfmpeg, type Watch } from '../run'
+
+export type Desk = ReturnType<typeof openDesk>
+
+export function openDesk({ signal }: Watch) {
+  const files: string[] = []
+
+  async function temp(extension: string) {
+    const file = await $mapi.file.temp(extension)
+    files.push(file)
+    return file
+  }
+
+  return {
+    /** Names a new file. */
+    temp,
+    async write(text: string) {
+      const file = await temp('txt')
+      await $mapi.file.write(file, text)
+      return file
+    },
+    /** Lets ffmpeg make one, whose name ends the arguments. */
+    async make(extension: string, args: string[]) {
+      const file = await temp(extension)
+      await runFfmpeg([...args, '-y', file], { signal, successFileCheck: file })
+      return file
+    },
+    clear: () => $mapi.file.clean(files),
+  }
+}

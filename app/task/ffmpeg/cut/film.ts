@@ -1,0 +1,74 @@
+/** Takes picture and sound out of a video as they are, and tells how they are stored. */
+import type { MediaStreams } from '../probe'
+import { runFfmpeg, type Watch } from '../run'
+import type { Desk } from './desk'
+import { jumpTo } from './graph'
+import { describeFilm, type Film, type Part } from './plan'
+import { packetLength } from './sound'
+
+export interface OpenFilm extends Film {
+  /** An mp4 file with nothing but the picture, whose first frame is seen at 0. */
+  picture: string
+  /** The same with that frame alone. */
+  head: string
+  /** Ticks a second in both, and in all that is joined with them. */
+  scale: number
+  /** Of the picture, a second. */
+  bits: number
+  /** An mp4 file with nothing but the sound, if that can be copied. */
+  sound: string
+  /** When each packet of it is heard in the video. */
+  heard: number[]
+}
+
+/** As much of it as the parts need. */
+export async function openFilm(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {
+  const from = jumpTo(Math.min(...parts.map(({ start }) => start)), media)
+  const duration = Math.max(...parts.map(({ end }) => end)) - from + 2
+  const [picture, head, sound] = await Promise.all(['mp4', 'mp4', 'mp4'].map(desk.temp))
+  const [frames, starts, packets] = await Promise.all(['txt', 'txt', 'txt'].map(desk.temp))
+  const scale = timeScale(media.picture!.time_base)
+  const hasPackets = !!packetLength(media)
+
+  const [seen, heard] = ['0:V:0', '0:a:0'].map(stream => ['-map', stream, '-c', 'copy', '-map_chapters', '-1'])
+  const fromZero = ['-bsf', 'setts=pts=PTS-STARTPTS:dts=DTS-STARTPTS', '-video_track_timescale', String(scale)]
+  const list = ['-f', 'framecrc']
+  // Pictures that need none before them, nor do those that follow. Not all key frames are of this kind.
+  const onlyStarts = ['-bsf:v', 'filter_units=pass_types=5']
+  const args = [
+    ...['-y', '-ss', String(from), '-t', String(duration), '-i', video],
+    ...[...seen, ...fromZero, picture],
+    ...[...seen, ...fromZero, '-frames:v', '1', head],
+    ...[...seen, ...list, frames],
+    ...[...seen, ...onlyStarts, ...list, starts],
+    ...(hasPackets ? [...heard, ...fromZero, sound, ...heard, ...list, packets] : []),
+  ]
+  await runFfmpeg(args, { ...watch, duration })
+
+  const stored = await readPackets(frames, from)
+  const isStart = new Set((await readPackets(starts, from)).map(({ time }) => time))
+  const film = describeFilm(stored.map(frame => ({ ...frame, isStart: isStart.has(frame.time) })))
+  const bytes = stored.reduce((sum, { size }) => sum + size, 0)
+  const bits = Math.round((8 * bytes) / (film.times.at(-1)! - film.times[0]))
+  const times = hasPackets ? (await readPackets(packets, from)).map(({ time }) => time) : []
+  return { ...film, picture, head, scale, bits, sound, heard: times } satisfies OpenFilm
+}
+
+/** Of lines like "0, dts, pts, duration, size, …". */
+async function readPackets(file: string, from: number) {
+  const text = (await $mapi.file.read(file))!
+  const [, ticks, second] = /^#tb 0: (\d+)\/(\d+)/m.exec(text)!.map(Number)
+  const seconds = (time: string) => from + (Number(time) * ticks) / second
+  return [...text.matchAll(/^0, *(-?\d+), *(-?\d+), *\d+, *(\d+)/gm)].map(([, dts, pts, size]) => ({
+    time: seconds(pts),
+    decoded: seconds(dts),
+    size: Number(size),
+  }))
+}
+
+/** Fine enough for whatever times the frames have. */
+function timeScale(timeBase: string) {
+  let scale = Number(timeBase.split('/')[1])
+  while (scale < 10_000) scale *= 2
+  return scale
+}
