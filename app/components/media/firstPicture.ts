@@ -8,14 +8,15 @@ interface FirstPicture {
   duration: number
 }
 
-/** Reads only the beginning, and keeps nothing open. Rejects what the browser cannot show. */
-export async function firstPicture(url: string): Promise<FirstPicture> {
+/** Reads only the beginning, and keeps nothing open. Rejects what the browser cannot show, and when nobody waits any more. */
+export async function firstPicture(url: string, signal: AbortSignal): Promise<FirstPicture> {
   const video = document.createElement('video')
   if (isWebAddress(url)) video.crossOrigin = 'anonymous' // without it the picture could be seen, but not taken
   video.preload = 'metadata'
   video.muted = true
   try {
     await new Promise((resolve, reject) => {
+      signal.onabort = reject
       video.requestVideoFrameCallback(resolve)
       video.onloadeddata = () => video.videoWidth || reject(video.error)
       video.onerror = () => reject(video.error)
@@ -24,7 +25,9 @@ export async function firstPicture(url: string): Promise<FirstPicture> {
     const { videoWidth: width, videoHeight: height, duration } = video
     const canvas = new OffscreenCanvas(width, height)
     canvas.getContext('2d')!.drawImage(video, 0, 0)
-    return { poster: URL.createObjectURL(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 })), duration }
+    const picture = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 })
+    signal.throwIfAborted()
+    return { poster: URL.createObjectURL(picture), duration }
   } finally {
     video.removeAttribute('src')
     video.load()
