@@ -46,7 +46,7 @@ async function start(server: ServerInfo) {
   try {
     return await operate(server, 'start')
   } catch (thrown) {
-    if (server.logFile) void appendRunLog(server.logFile, `${faultText(thrown)}\n`)
+    if (server.logFile) appendRunLog(server.logFile, `${faultText(thrown)}\n`)
     throw thrown
   }
 }

@@ -71,7 +71,7 @@ export function createLink(server: ServerInfo) {
     },
     sendLog(text) {
       const { logFile } = link.ServerInfo
-      if (logFile) void appendRunLog(logFile, text)
+      if (logFile) appendRunLog(logFile, text)
     },
   }
   return { link, state, caller }

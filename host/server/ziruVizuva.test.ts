@@ -68,7 +68,8 @@ test('a program may print 100 MB, with and without line breaks', async () => {
     report({ url: 'long' })`,
   )
   expect([await speak(server, '\n'), await speak(server, ' ')]).toEqual(['long', 'long'])
-  await eventually(() => expect(logSize(server)).toBeGreaterThan(200_000_000))
+  // Nothing of it waits in memory.
+  expect(logSize(server)).toBeGreaterThan(200_000_000)
   quiet.mockRestore()
 })
 
