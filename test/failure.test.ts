@@ -100,7 +100,9 @@ test('a script without an end stops its run and nothing else; a page that asks i
   await asking.evaluate(() => void setTimeout(() => Object.assign(globalThis, { answer: confirm() })))
   await asked
 
-  const data = draw({ endless: { type: 'IfElse', data: { type: 'code', code: 'for (;;);' } } }, 'start endless')
+  // It blocks the page when it has been waited for already.
+  const code = 'async function () { await new Promise(resolve => setTimeout(resolve, 50)); for (;;); }'
+  const data = draw({ endless: { type: 'IfElse', data: { type: 'code', code } } }, 'start endless')
   const { workflowLogId } = await application.post('workflow/run', { data })
   const run = () => application.post('workflow/query', { workflowLogId })
   const answer = await until('the end of the run', async () => {
