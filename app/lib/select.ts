@@ -2,7 +2,7 @@
 import { safeFileName } from '../../contract/file-name'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
-import { taskErrorMessage } from './error'
+import { shownError } from './error'
 import { FileUtil, isWebAddress } from './file'
 import { TimeUtil } from './time'
 import { isRecord } from '../../contract/data'
@@ -32,7 +32,7 @@ export async function selectNativeFile({ extensions = [], multiple = false, part
     }
     if (files.length) return multiple ? files : files[0]
   } catch (error) {
-    Dialog.tipError(translate('error.selectFileFailed', { error: taskErrorMessage(error) }))
+    Dialog.tipError(translate('error.selectFileFailed', { error: shownError(error) }))
   }
 }
 
@@ -68,7 +68,7 @@ export async function saveFileAs(source: string, name: string) {
     await $mapi.file.copy(file, target, { overwrite: true }).finally(() => isDistant && $mapi.file.deletes(file))
     Dialog.tipSuccess(translate('msg.fileSavedTo', { path: target }))
   } catch (error) {
-    Dialog.tipError(translate('error.saveFileFailed', { error: taskErrorMessage(error) }))
+    Dialog.tipError(translate('error.saveFileFailed', { error: shownError(error) }))
   }
 }
 
@@ -80,7 +80,7 @@ export async function downloadFile(text: string, name = `download_${TimeUtil.dat
     await $mapi.file.write(target, text)
     Dialog.tipSuccess(translate('common.downloadSuccess'))
   } catch (error) {
-    Dialog.tipError(translate('error.saveFileFailed', { error: taskErrorMessage(error) }))
+    Dialog.tipError(translate('error.saveFileFailed', { error: shownError(error) }))
   }
 }
 

@@ -3,7 +3,7 @@ import { computed, onMounted, onUnmounted, ref, shallowRef, type ShallowRef } fr
 import { faultText } from '../../contract/fault'
 import { translate, translateStored } from '../lang'
 import { Dialog } from '../lib/dialog'
-import { taskErrorMessage } from '../lib/error'
+import { shownError } from '../lib/error'
 import { ObjectUtil } from '../lib/object'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
 import { resetNodeRunState, toDocument, type Graph } from './graph'
@@ -60,7 +60,7 @@ export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
       currentRun.value = await store.submit(workflowId, currentRun.value?.id ?? 0, document, { stopNodeId })
     } catch (error) {
       runStatus.value = 'error'
-      Dialog.tipError(translate('工作流执行失败: {msg}', { msg: taskErrorMessage(translateStored(faultText(error))) }))
+      Dialog.tipError(translate('工作流执行失败: {msg}', { msg: shownError(faultText(error)) }))
     }
   }
 

@@ -5,7 +5,7 @@ import { titleToFileName } from '../../lib/file'
 import { onlyHubFiles } from '../../lib/hub'
 import { sleep } from '../../lib/wait'
 import { useTaskStore } from '../../task/store'
-import { taskErrorMessage } from '../../lib/error'
+import { shownError } from '../../lib/error'
 import type { TaskRecord } from '../../task/row'
 import { TaskService } from '../../task/service'
 
@@ -75,7 +75,7 @@ export async function deleteTasks(records: TaskRecord[]) {
   await whileTelling('status.deleting', async () => {
     await pause()
     for (const record of records.filter(hasEnded))
-      await TaskService.delete(record).catch(error => errors.push(taskErrorMessage(error)))
+      await TaskService.delete(record).catch(error => errors.push(shownError(error)))
   })
   if (errors.length) Dialog.tipError(errors.join('\n'))
 }
@@ -125,7 +125,7 @@ export async function copyResults(records: TaskRecord[], folder: string, next?: 
   for (const [index, record] of records.entries()) {
     await next?.(index + 1)
     const files = await filesOf(record)
-    const fail = (error: unknown) => errors.push(`#${record.id} ${record.title}: ${taskErrorMessage(error)}`)
+    const fail = (error: unknown) => errors.push(`#${record.id} ${record.title}: ${shownError(error)}`)
     if (!files.length) fail('FileNotFound')
     for (const [place, file] of files.entries()) {
       const title = files.length > 1 ? `${record.title} ${place + 1}` : record.title
