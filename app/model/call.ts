@@ -1,7 +1,7 @@
 /** One call of a model function for a runner: finds the server, keeps what it made for a day, checks the answer. */
 import { numberOf, recordsOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
-import { generateServerKey, type ServerFunctionResult } from '../../contract/record'
+import { namedServerKey, type ServerFunctionResult } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
 import { applySoundGenerateReplaceContent } from '../lib/dataConfig'
 import type { AnyServerRecord } from '../server/record'
@@ -40,7 +40,7 @@ export function answerData(answer: ServerFunctionResult, failure: string) {
 
 type ServerOfCall = Pick<ModelFormValue, 'serverName' | 'serverVersion'>
 
-const findServer = (name: string, version: string) => useServerStore().find(generateServerKey({ name, version }))
+const findServer = (server: ServerOfCall) => useServerStore().find(namedServerKey(server))
 
 /** What the same call is known by later. With other settings a server may answer otherwise. */
 const cacheKey = (server: AnyServerRecord | undefined, inputs: object) =>
@@ -48,13 +48,13 @@ const cacheKey = (server: AnyServerRecord | undefined, inputs: object) =>
 
 /** Answers the file that a call makes, or a copy of what it has made before. */
 async function makeFile(
-  { serverName, serverVersion }: ServerOfCall,
+  server: ServerOfCall,
   inputs: object,
   { cache = true }: CallOption,
   { failure, empty }: { failure: string; empty: TextKey },
   call: () => Promise<ServerFunctionResult>,
 ): Promise<FileCallResult> {
-  const key = cacheKey(await findServer(serverName, serverVersion), inputs)
+  const key = cacheKey(await findServer(server), inputs)
   const made = cache && (await $mapi.file.cacheGetPath(key))
   if (made) return { type: 'success', ...noTimes, url: made }
   const data = answerData(await call(), failure)
@@ -78,14 +78,14 @@ export const heardRecords = (records: unknown): AsrRecord[] =>
 /** A call through the store, which counts it as the server's work. */
 async function callServer(
   label: string,
-  { serverName, serverVersion }: ServerOfCall,
+  named: ServerOfCall,
   functionName: string,
   input: { id: string; result: Record<string, any>; param: Record<string, any> | undefined; [more: string]: any },
   option?: { taskIdResultKey?: string },
 ) {
   const servers = useServerStore()
-  const server = await findServer(serverName, serverVersion)
-  if (!server) throw new Fault(`${label} server not found: ${serverName}`)
+  const server = await findServer(named)
+  if (!server) throw new Fault(`${label} server not found: ${named.serverName}`)
   return servers.call(await servers.serverInfo(server), functionName, { ...input, param: input.param ?? {} }, option)
 }
 
@@ -131,8 +131,7 @@ export async function soundAsrCall(
   { cache = true }: CallOption = {},
 ): Promise<AsrCallResult> {
   const servers = useServerStore()
-  const { serverName: name, serverVersion: version } = soundAsr
-  const serverKey = soundAsr.serverKey || servers.generateServerKey({ name, version })
+  const serverKey = soundAsr.serverKey || namedServerKey(soundAsr)
   const server = await servers.find(serverKey)
   const key = cacheKey(server, { soundAsr, audio })
   const known = cache && (await $mapi.file.cacheGet(key))

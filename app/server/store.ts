@@ -4,6 +4,7 @@ import { computed, ref, watch } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import {
   generateServerKey,
+  namedServerKey,
   type ServerFunctionData,
   type ServerFunctionResult,
   type ServerInfo,
@@ -239,16 +240,18 @@ export const useServerStore = defineStore('server', () => {
   }
 
   async function cancelTask(bizId: number) {
-    const { serverName: name, serverVersion: version } = (await TaskService.get(bizId)) ?? {}
-    await calls.cancelRow(String(bizId), name && version ? [generateServerKey({ name, version })] : [])
+    const { serverName, serverVersion } = (await TaskService.get(bizId)) ?? {}
+    const named = serverName && serverVersion ? [namedServerKey({ serverName, serverVersion })] : []
+    await calls.cancelRow(String(bizId), named)
   }
 
   /** What a runner needs: the task's row and its server, if it names one. */
   async function prepareForTask(bizId: TaskId) {
     const record = await TaskService.get(bizId)
     if (!record) throw new Fault('record not found')
-    if (!record.serverName || !record.serverVersion) return { record, server: null, serverInfo: null }
-    const server = await find(generateServerKey({ name: record.serverName, version: record.serverVersion }))
+    const { serverName, serverVersion } = record
+    if (!serverName || !serverVersion) return { record, server: null, serverInfo: null }
+    const server = await find(namedServerKey({ serverName, serverVersion }))
     if (!server) throw new Fault('server not found')
     return { record, server, serverInfo: await serverInfo(server) }
   }
