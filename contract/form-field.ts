@@ -63,7 +63,7 @@ export const isFileField = ({ type }: Pick<ParamDefinition, 'type'>) => type ===
  * The files that somebody has chosen for a server on another machine, by field. A form notes them apart, under "_": what
  * else stands in it may have come from that server. Who fills no form has given every value himself, and no titles.
  */
-export function chosenFiles(values: Record<string, any>, fields: ParamDefinition[]): Record<string, any> {
+export function filesToSend(values: Record<string, any>, fields: ParamDefinition[]): Record<string, any> {
   if (Object.keys(values).some(name => name.startsWith('_'))) return recordOf(values._)
   const given = fields.filter(field => isFileField(field) && values[field.name])
   return Object.fromEntries(given.map(({ name }) => [name, values[name]]))

@@ -1,5 +1,5 @@
 /** The values of a parameter form: how they begin, how they are filled, and what is given back. */
-import { chosenFiles } from '../../contract/form-field'
+import { filesToSend } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
 
@@ -29,7 +29,7 @@ function firstValue({ type, opt, min, max, defaultValue }: ParamDefinition) {
 const isFilled = (value: unknown) => value != null && value !== ''
 
 export function fillFields(fields: ParamField[], values: ParamValues) {
-  const files = chosenFiles(values, fields)
+  const files = filesToSend(values, fields)
   for (const field of fields) {
     const value = (field.isSent ? files : values)[field.name]
     field.value = isFilled(value) ? value : (field.defaultValue ?? null)

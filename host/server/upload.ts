@@ -2,7 +2,7 @@
 import { stat } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { recordOf } from '../../contract/data'
-import { chosenFiles, readFields } from '../../contract/form-field'
+import { filesToSend, readFields } from '../../contract/form-field'
 import { modelFunctions, type ModelFunctionName } from './functions'
 
 /**
@@ -31,7 +31,7 @@ export async function uploadFiles(
   const sent = { ...modelConfig, ...(await sendAll(Object.fromEntries(own))) }
   if (!('param' in modelConfig)) return sent
   const param = recordOf(modelConfig.param)
-  return { ...sent, param: { ...param, _: undefined, ...(await sendAll(chosenFiles(param, readFields(definitions)))) } }
+  return { ...sent, param: { ...param, _: undefined, ...(await sendAll(filesToSend(param, readFields(definitions)))) } }
 }
 
 /** One after another: large files side by side only slow each other down. */
