@@ -63,6 +63,7 @@ async function startAll(launch: Launch) {
 
   const {
     db,
+    hubFiles,
     UserService,
     httpApi,
     createMainWindow,
@@ -100,7 +101,6 @@ async function startAll(launch: Launch) {
   desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
 
   if (refusal) return giveUp(refusal)
-  const { hubFiles } = await core()
   hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   // The window takes up what the API accepts.

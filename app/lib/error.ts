@@ -50,7 +50,6 @@ const beginnings: [text: string, key: TextKey][] = [
   ['Failed to initialize image clip', 'error.backgroundImageLoadFailed'],
   ['No subtitles content', 'error.noSubtitles'],
   ['Unknown character set', 'error.noSubtitles'],
-  ['listen EADDRINUSE', 'error.portTaken'],
 ]
 
 /** Of the cloud. Of a model server more stands behind it: what that has answered. */
