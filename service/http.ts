@@ -34,7 +34,7 @@ const unpackers: Record<string, () => NodeJS.ReadWriteStream> = {
 }
 
 /** Bytes that an answer may take in memory. No honest server comes near; another one would fill all that there is. */
-const longestAnswer = 200_000_000
+export const longestAnswer = 200_000_000
 
 export async function send(url: string, { follow = true, silence = 0, dispatcher, ...init }: HttpRequest = {}) {
   const { request, agent, redirect } = await (client ??= load())

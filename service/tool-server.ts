@@ -1,14 +1,19 @@
 /** Servers that offer tools to models, asked as their protocol wants it: within a session, and with answers as they come. */
 import type { Transport } from '@modelcontextprotocol/client'
+import { setTimeout as pause } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
+import { longestAnswer } from './http'
 
 /** A tool may work for as long as it likes. */
 const timeout = 2 ** 31 - 1
 
+/** What a server says to the end of its session changes nothing any more. Milliseconds that it has for that. */
+const farewell = 1000
+
 export async function openToolServer(address: string) {
   const { Client, SSEClientTransport, StreamableHTTPClientTransport } = await import('@modelcontextprotocol/client')
   const { Agent, fetch } = await import('undici')
-  const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0 })
+  const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0, maxResponseSize: longestAnswer })
   const patient = { fetch: ((url: string, init: object) => fetch(url, { ...init, dispatcher })) as any }
 
   async function connect(transport: Transport) {
@@ -26,7 +31,7 @@ export async function openToolServer(address: string) {
     callTool: (name: string, args: Record<string, unknown>): Promise<Record<string, any>> =>
       client.callTool({ name, arguments: args }, { timeout }),
     async close() {
-      await transport.terminateSession().catch(() => {})
+      await Promise.race([transport.terminateSession().catch(() => {}), pause(farewell)])
       await client.close()
     },
   }

@@ -43,6 +43,8 @@ export async function startToolServer() {
     if (isStrict) {
       const { accept = '', 'mcp-session-id': session } = request.headers
       const refuse = (status: number) => response.writeHead(status).end()
+      // Nobody may wait for an answer to the end of a session.
+      if (request.method === 'DELETE') return
       if (request.method !== 'POST') return refuse(405)
       if (!accept.includes('application/json') || !accept.includes('text/event-stream')) return refuse(406)
       if (method === 'initialize') {
