@@ -23,11 +23,12 @@ const answers = {
   general: { text: 'sound.wav', url: sound, End: true },
 }
 
-beforeAll(async () => {
-  await addNine(answers)
-})
+beforeAll(() => addNine())
 
-beforeEach(() => writeFileSync(sound, 'sound'))
+beforeEach(async () => {
+  writeFileSync(sound, 'sound')
+  await setAnswers(answers)
+})
 
 const run = async (task: NewTask) => ended(await TaskService.submit({ ...server, ...task }))
 
@@ -59,7 +60,6 @@ test.each<[string, Partial<NewTask>, result: object]>([
 test('all files of a general task go with it, wherever the server has put them', async () => {
   await setAnswers({ look: { files: [sound], more: { cover: sound }, End: true } })
   const task = await run({ biz: 'GeneralModel', modelConfig: { funcName: 'look' } })
-  await setAnswers(answers)
   const files = [task.result.files[0], task.result.more.cover]
   expect(files.map(existsSync)).toEqual([true, true])
   await TaskService.delete(task)
@@ -92,7 +92,6 @@ test('a video that waits for its server keeps its speech, although the user has 
   await setAnswers({ videoGen: { url: sound } })
   const id = await TaskService.submit(video, () => TaskService.delete(speech))
   expect(await ended(id)).toMatchObject({ status: 'success' })
-  await setAnswers(answers)
 })
 
 test('what a server has made before the application ended is kept, whatever became of the server', async () => {
@@ -112,7 +111,6 @@ test('a video that failed is tried again with the speech that is there', async (
   await setAnswers({ soundTts: { error: 'gone' }, videoGen: { url: sound } })
   await TaskService.retry(failed)
   const { result } = await ended(failed.id)
-  await setAnswers(answers)
   expect(result).toMatchObject({ ...url, urlSound: failed.jobResult.SoundGenerate.url })
 })
 
@@ -130,7 +128,6 @@ test.each<[string, object]>([
   await $mapi.config.set('hubRoot', '')
   await TaskService.retry(failed)
   const { status, result } = await ended(failed.id)
-  await setAnswers(answers)
   expect({ status, result }).toMatchObject({ status: 'success', result: url })
 })
 
@@ -143,7 +140,6 @@ test('what could not be saved is made anew once its model has written another fi
   await setAnswers({ soundTts: { error: 'asked again' } })
   await TaskService.retry(failed)
   expect((await ended(failed.id)).statusMsg).toContain('asked again')
-  await setAnswers(answers)
 })
 
 test('nothing is spoken for an avatar that was deleted meanwhile', async () => {
@@ -180,5 +176,4 @@ test('a cloned voice is that of the recording as it is now', async () => {
   }
   await setAnswers({ soundClone: { url: sound } })
   expect([await speak('Ann'), await speak('Bob')]).toEqual(['as Ann', 'as Bob'])
-  await setAnswers(answers)
 })

@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { serve } from '../../test/serve'
 import { ServerApi } from './api'
-import { heard, inRoot, logOf, packageInRepo } from './fixture'
+import { askAtOnce, heard, inRoot, logOf, packageInRepo } from './fixture'
 import { createOutputReader } from './launcher'
 import { getModule } from './registry'
 
@@ -48,9 +48,7 @@ test('a streamed answer is read until its end mark', async () => {
 })
 
 test('a task of a package with its own HTTP server is followed to its end', async () => {
-  const real = setTimeout
-  const hurry = (run: () => void, time?: number, ...args: []) => real(run, time === 5000 ? 1 : time, ...args)
-  const timer = vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
+  const timer = askAtOnce()
   const info = packageInRepo('test/packages/resident')
   const module = Object.assign(await getModule(info), { url })
   const say = (status: string, logs: string) =>

@@ -1,21 +1,18 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { AppConfig } from '../../contract/config'
 import { EncodeUtil } from '../../service/encode'
 import { eventually } from '../../test/eventually'
 import { startSite } from '../../test/site'
 import { CloudUploader } from './cloudUpload'
-import { heard, inRoot, serverInfo } from './fixture'
+import { askAtOnce, heard, inRoot, serverInfo } from './fixture'
 import { callFunction, cancelCalls } from './registry'
 
 const site = await startSite()
 AppConfig.apiBaseUrl = `${site.url}/api`
 afterAll(site.stop)
 
-/** Five seconds between two questions are long for a test. */
-const real = setTimeout
-const hurry = (run: () => void, time?: number, ...args: []) => real(run, time === 5000 ? 1 : time, ...args)
-vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
+askAtOnce()
 
 const sound = inRoot('sound.wav')
 writeFileSync(sound, 'recording')

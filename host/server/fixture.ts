@@ -2,7 +2,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { afterAll } from 'vitest'
+import { afterAll, vi } from 'vitest'
 import type { ServerEvent, ServerInfo } from '../../contract/record'
 import type { DesktopWindow } from '../../shell/types'
 import { appEnv } from '../env'
@@ -66,3 +66,10 @@ export function packageOf(name: string, lines: string, more: object = {}) {
 
 export const logOf = (server: ServerInfo) => readFileSync(join(dataRoot, server.logFile), 'utf8')
 export const logSize = (server: ServerInfo) => statSync(join(dataRoot, server.logFile)).size
+
+/** A task is asked after every five seconds, which is long for a test. */
+export function askAtOnce() {
+  const real = setTimeout
+  const hurry = (run: () => void, time?: number, ...args: []) => real(run, time === 5000 ? 1 : time, ...args)
+  return vi.spyOn(globalThis, 'setTimeout').mockImplementation(hurry as typeof setTimeout)
+}
