@@ -60,8 +60,9 @@ function readSpeakers(value: unknown): Speaker[] {
 export const isFileField = ({ type }: Pick<ParamDefinition, 'type'>) => type === 'file' || type === 'audio'
 
 /**
- * The files that somebody has chosen for a server on another machine, by field. A form notes them apart, under "_": what
- * else stands in it may have come from that server. Who fills no form has given every value himself, and no titles.
+ * The files that may go to a server on another machine, by field: only those that somebody has chosen. A form lists them
+ * under "_", since its other values may have come from that server. Without any name that begins with "_" the values are
+ * from no form but from an outside program, which has chosen them all.
  */
 export function filesToSend(values: Record<string, any>, fields: ParamDefinition[]): Record<string, any> {
   if (Object.keys(values).some(name => name.startsWith('_'))) return recordOf(values._)

@@ -3,10 +3,10 @@ import { textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { translate } from '../lang'
 
-/** How many are told to who names none of them. */
-const told = 20
+/** How many the failure lists. */
+const mostListed = 20
 
-/** The one of that id, or else of that name. Who cannot mean it alone reads which there are. */
+/** The one with that id, or else with that name. If there is none, or more than one, the failure lists what there is. */
 export function findNamed<Saved extends { id: number }>(
   saved: Saved[],
   given: unknown,
@@ -16,6 +16,6 @@ export function findNamed<Saved extends { id: number }>(
   const byId = saved.filter(({ id }) => String(id) === name)
   const found = byId.length ? byId : saved.filter(one => nameOf(one) === name)
   if (found.length === 1) return found[0]
-  const all = saved.slice(0, told).map(one => `${one.id} (${nameOf(one)})`)
+  const all = saved.slice(0, mostListed).map(one => `${one.id} (${nameOf(one)})`)
   throw new Fault(translate('error.notNamed', { name, all: all.join(', ') || '-' }))
 }

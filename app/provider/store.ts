@@ -10,7 +10,7 @@ import { taskErrorMessage } from '../lib/error'
 import { StringUtil } from '../lib/text'
 import { useUserStore } from '../user/store'
 import { ChatClient, type ChatConfig, type ChatOption, type ChatResult } from './chat'
-import { createKeeper } from './keeper'
+import { createProviderStorage } from './storage'
 import { buildInProvider, userProvider, withoutTwins } from './list'
 import { buildIn, type ModelProvider, type ProviderModel } from './type'
 
@@ -32,7 +32,7 @@ export const useModelStore = defineStore('model', () => {
   const providers = ref<ModelProvider[]>([])
   /** Why the stored keys are missing. */
   const keyProblem = ref('')
-  const keeper = createKeeper(() => providers.value)
+  const storage = createProviderStorage(() => providers.value)
   let isReady = false
   let changes = 0
 
@@ -43,9 +43,9 @@ export const useModelStore = defineStore('model', () => {
     await waitLocaleReady()
     for (;;) {
       // What could not be written would be lost here.
-      if (!(await keeper.flush())) return
+      if (!(await storage.flush())) return
       const before = changes
-      const { providers: list, stored, problem, take } = await keeper.read()
+      const { providers: list, stored, problem, take } = await storage.read()
       if (changes !== before) continue
       take()
       const service = user.data.qirnu
@@ -68,7 +68,7 @@ export const useModelStore = defineStore('model', () => {
 
   function save() {
     changes++
-    keeper.save()
+    storage.save()
   }
 
   /** Changes at once, as a field needs it that the user types in; only the first list is waited for. */
@@ -89,7 +89,7 @@ export const useModelStore = defineStore('model', () => {
   async function providerDelete(id: string) {
     if (!isReady) await loaded
     providers.value = providers.value.filter(provider => provider.id !== id)
-    keeper.forget(id)
+    storage.forget(id)
     save()
   }
 

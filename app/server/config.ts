@@ -108,7 +108,7 @@ export function configOf(data: unknown, folder?: string): ServerConfig {
   }
 }
 
-/** It names no file of this machine: neither one to take from here nor one to show. */
+/** A server on another machine cannot name files of this one, neither to be sent to it nor to be shown. */
 function fieldFromAway(field: ParamDefinition): ParamDefinition {
   const shown = withSamples(field, address => (/^(https?|data):/i.test(address) ? address : ''))
   return isFileField(field) ? { ...shown, defaultValue: undefined, isSent: true } : shown

@@ -1,4 +1,4 @@
-/** Keeps the providers: their settings in a document, their keys among the user's secrets. */
+/** Where the providers are kept: their settings in a document, their keys among the user's secrets. */
 import { recordOf } from '../../contract/data'
 import { Dialog } from '../lib/dialog'
 import { taskErrorMessage } from '../lib/error'
@@ -12,7 +12,7 @@ const kind = 'model'
 /** Milliseconds between two writes: the fields of the settings call for one with every key that is pressed. */
 const pause = 200
 
-export function createKeeper(current: () => ModelProvider[]) {
+export function createProviderStorage(current: () => ModelProvider[]) {
   /** The keys as they stand among the secrets, by provider. */
   let stored: Record<string, string> = {}
   /** Providers whose key stands in the document and nowhere else, as an earlier version has left it. */
