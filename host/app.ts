@@ -35,8 +35,9 @@ function tell(message: string, error: unknown) {
   void toast(message, { status: 'error' }).catch(error => log.error('System.toast.error', error))
 }
 
+/** The system may take seconds to find no program, for which no page waits. */
 const opening = (target: string, work: Promise<void>) =>
-  work.catch(error => tell(mainTranslate('error.notOpened', { target }), error))
+  void work.catch(error => tell(mainTranslate('error.notOpened', { target }), error))
 
 /** Only macOS asks for permissions, and there is no way to ask it from here yet: elsewhere all are granted. */
 const setupItem = (name: SetupItem['name']): SetupItem => ({

@@ -35,7 +35,7 @@ Install one, or name its program in VELMORA_CHROMIUM.`
 
 function isProgram(path) {
   try {
-    accessSync(path, constants.X_OK)
+    accessSync(path, constants.R_OK | constants.X_OK)
     return true
   } catch {
     return false

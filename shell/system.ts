@@ -41,7 +41,7 @@ async function ask(program: string, args: string[], started: (pid: number) => vo
 }
 
 /** After this time a program that has not failed is at work. */
-const startingTime = 2000
+const startingTime = 10_000
 
 /** Starts a program that lives on without us. One that fails at once has opened nothing. */
 const launch = (program: string, ...args: string[]) =>
