@@ -2,7 +2,7 @@
 import './fixture'
 import { afterAll } from 'vitest'
 import { serve } from '../../test/serve'
-import { createHttpApiApp } from './listener'
+import { createHttpApiApp } from './app'
 
 const { url, stop } = await serve(createHttpApiApp(0, 'secret'))
 afterAll(stop)
