@@ -2,7 +2,7 @@
 import { isRecord } from '../../contract/data'
 import { ObjectUtil } from '../lib/object'
 import { completeDocument, type WorkflowDocument } from './document'
-import { renameReferences, titleChange } from './graph'
+import { renameReferences, titleChange } from './renameReferences'
 import { neverRan } from './runState'
 import { buildAdjacency, walk } from './walk'
 

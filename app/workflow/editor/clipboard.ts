@@ -1,7 +1,8 @@
 /** Nodes that were copied, for this workflow or another. */
 import { ObjectUtil } from '../../lib/object'
 import type { WorkflowEdge, WorkflowNode } from '../document'
-import { newNodeId, renameReferences, titleChange, uniqueNodeTitle, type Graph, type Renamed } from '../graph'
+import { newNodeId, uniqueNodeTitle, type Graph } from '../graph'
+import { renameReferences, titleChange, type Renamed } from '../renameReferences'
 
 let copied: { nodes: WorkflowNode[]; edges: WorkflowEdge[] } = { nodes: [], edges: [] }
 

@@ -1,0 +1,32 @@
+/** References to a node, or to what a workflow is given, follow a new name. */
+import type { WorkflowNode } from './document'
+import { rewriteNodeReferences } from './reference'
+import { schedulerRegistry } from './schedulers'
+
+/** What references begin with, and what takes its place. Both end with the "." or "}" behind a name. */
+export interface Renamed {
+  old: string
+  now: string
+}
+
+export const titleChange = (old: string, title: string): Renamed => ({ old: `${old}.`, now: `${title}.` })
+
+/** Also when the new name of one is the old one of another: they take a way over names that nobody else has. */
+export function renameReferences(nodes: Iterable<WorkflowNode>, renamed: Renamed[]) {
+  const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID() + old.at(-1), now }))
+  for (const node of nodes) {
+    for (const { old, between } of ways) renameIn(node, old, between)
+    for (const { between, now } of ways) renameIn(node, between, now)
+  }
+}
+
+function renameIn({ type, properties }: WorkflowNode, old: string, now: string) {
+  const rename = <T>(value: T): T => rewriteNodeReferences(value, old, now)
+  for (const field of properties.inputFields ?? []) field.value = rename(field.value)
+  const { data } = properties
+  if (!data) return
+  for (const name of schedulerRegistry[type]?.references ?? []) if (name in data) data[name] = rename(data[name])
+  // A variable "title.name" takes the place of the node's output.
+  if (type !== 'Variable') return
+  for (const row of data.variables ?? []) if (row.name) row.name = rename(`\${${row.name}}`).slice(2, -1)
+}
