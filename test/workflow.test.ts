@@ -2,7 +2,7 @@
 import { existsSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { draw } from '../app/workflow/fixture'
+import { draw, variables } from '../app/workflow/fixture'
 import { startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 import { openEditor } from './editor'
@@ -163,4 +163,20 @@ test('a workflow that is run the moment its page opens is the one that runs, and
   await editor.button(/^Save$/).click()
   const named = () => $mapi.db.select('SELECT name FROM workflow WHERE name = ?', ['Early'])
   await expect.poll(() => page.evaluate(named)).toHaveLength(1)
+})
+
+test('what was drawn outlasts an outside deletion of its workflow, and a deleted run leaves nothing to go on from', async () => {
+  const node = { ...variables({ colour: 'red' }), status: 'success' as const }
+  const insert = (data: object) =>
+    $mapi.db.insert('INSERT INTO workflow (name, data) VALUES (?, ?)', ['Drawn', JSON.stringify(data)])
+  const id = await page.evaluate(insert, draw({ paint: node }, 'start paint'))
+  const open = (address: string) => page.evaluate(address => __test.navigateTo(address), address)
+  await open(`/workflow/edit/${id}`)
+  await editor.node('paint').click()
+  expect(await editor.node('paint').getAttribute('data-status')).toBe('idle')
+  await page.getByPlaceholder('Value').fill('green')
+  await open('/setting')
+  await page.evaluate(id => $mapi.db.delete('DELETE FROM workflow WHERE id = ?', [id]), id)
+  await open(`/workflow/edit/${id}`)
+  await editor.node('paint').getByText('colour = green').waitFor()
 })

@@ -8,6 +8,8 @@ import { neverRan } from './runState'
 /** Of the workflow with that id; 0 is a new one. */
 const keyOf = (workflowId: number) => `Workflow.draft.${workflowId}`
 
+const read = (workflowId: number) => StorageUtil.getObject<WorkflowDocument>(keyOf(workflowId))
+export const hasDraft = (workflowId: number) => Array.isArray(read(workflowId).nodes)
 export const removeDraft = (workflowId: number) => StorageUtil.remove(keyOf(workflowId))
 
 export function createDraft() {
@@ -16,8 +18,7 @@ export function createDraft() {
     /** Answers the draft of a workflow that is stored as this document, if there is one. */
     open(workflowId: number, document: WorkflowDocument) {
       saved = drawnIn(openGraph(document))
-      const draft = StorageUtil.getObject<WorkflowDocument>(keyOf(workflowId))
-      return Array.isArray(draft.nodes) ? draft : undefined
+      return hasDraft(workflowId) ? read(workflowId) : undefined
     },
     /** To be called after every change. */
     keep(workflowId: number, graph: Graph) {
