@@ -28,7 +28,7 @@ const bind = (params: SqlValue[]) =>
 
 const run = (sql: string, params: SqlValue[]) => opened().prepare(sql).run(bind(params))
 
-/** What SQLite says is about the file. Any other failure means that it has not been loaded. */
+/** An error of SQLite is about the file. Any other one means that the package itself could not be loaded. */
 function open(file: string) {
   try {
     return new Database(file)

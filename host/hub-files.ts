@@ -61,7 +61,7 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
   let removing: Promise<unknown> = Promise.resolve()
   let areKept = false
 
-  /** Those of the files that we have made and no row names. Others stay, and so do folders. */
+  /** Deletes those of the files that we have made and no row names, but never a folder. */
   async function removeUnnamed(paths: string[]) {
     for (const path of new Set(paths.map(plain))) {
       if (!isOurs(path) || !existsSync(path) || isNamed(basename(path))) continue

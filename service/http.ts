@@ -88,7 +88,7 @@ const usualHeaders: Record<string, string> = {
   'user-agent': 'velmora',
 }
 
-/** For files: a net that is gone in the middle tells nobody. Milliseconds. */
+/** The `silence` for files, in milliseconds: nothing tells that the network has gone in the middle of one. */
 export const longestSilence = 60_000
 
 const lowerCase = (headers: Record<string, string> = {}) =>

@@ -75,7 +75,7 @@ function within<T>(folder: string, open: () => T): T {
   }
 }
 
-/** What the one says who comes forward; nothing only once nobody is there any more. */
+/** What the instance says that comes forward, or nothing once there is none any more. */
 function call(open: () => ReturnType<typeof connect>) {
   return new Promise<string>(resolve =>
     open()

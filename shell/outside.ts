@@ -14,7 +14,7 @@ import { prepareProfile } from './profile'
  */
 export const emptyPage = 'data:text/html,'
 
-/** Nobody goes back to it. */
+/** Takes the empty page out of the window's history, so that nobody goes back to it. */
 export function forgetEmptyPage(page: Session) {
   let isForgotten = false
   page.on('Page.frameNavigated', ({ frame: { parentId, url } }) => {

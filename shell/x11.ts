@@ -105,7 +105,7 @@ export async function connect(): Promise<Native> {
     if (!wanted) {
       X.ReparentWindow(event.wid, pen, 0, 0)
       setTimeout(() => {
-        // Held back, it has taken the size of nothing.
+        // While it was held back, the window has shrunk to nothing.
         X.ResizeWindow(event.wid, ...strangerSize.map(length => length * scale))
         X.ReparentWindow(event.wid, root, 100, 100)
         X.MapWindow(event.wid)

@@ -13,7 +13,7 @@ export const audioBufferUtil = {
   decode: (bytes: ArrayBuffer, rate = sampleRate): Promise<AudioBuffer> =>
     new OfflineAudioContext(1, 1, rate).decodeAudioData(bytes),
 
-  /** For pages of others, like the three behind it: 12.8 s of silence. */
+  /** 12.8 s of silence. This function and the three behind it are for pages of others. */
   audioBufferEmpty: () => new AudioBuffer({ length: 102_400, numberOfChannels: 2, sampleRate: 8000 }),
 
   /** Takes the nearest earlier sample for each. More channels than there are repeat them. */

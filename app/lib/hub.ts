@@ -108,6 +108,6 @@ export async function onlyHubFiles(values: unknown[]): Promise<string[]> {
   return texts.filter((_, index) => inHub[index])
 }
 
-/** For files that a record no longer names, or never did. Those that others name stay, as does all that is not ours. */
+/** Deletes files that a record no longer names, or never did. The user's own stay, and those that others name. */
 export const removeUnusedFiles = (paths: unknown[]) =>
   $mapi.db.removeUnnamedFiles(paths.filter(path => typeof path === 'string'))

@@ -114,7 +114,7 @@ export const useServerStore = defineStore('server', () => {
   const getByKey = (key: string): LiveServerRecord | ReturnType<typeof cloud.getByKey> =>
     isCloudName(key) ? cloud.getByKey(key) : findRecord({ key })
 
-  /** For work that may begin with the application. The cloud, which may be silent, is waited for by its own models only. */
+  /** Waits for the list that the server stands in: the cloud may be silent, which only its own models have to bear. */
   async function find(key: string) {
     await (isCloudName(key) ? cloud.waitReady() : loaded)
     return getByKey(key)

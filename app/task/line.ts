@@ -1,12 +1,12 @@
-/** Who of the tasks that have begun stands in line until there is a place to work. Their rows say "running" meanwhile. */
+/** Which tasks wait in line for a free place to work. Their rows say "running" meanwhile. */
 import { reactive } from 'vue'
 import type { createPlaces } from '../lib/places'
 
 const tasks = new WeakMap<AbortSignal, number>()
-/** What is done for tasks at the moment, or waits to be. */
+/** Each piece of work that has a place or waits for one. */
 const works = reactive(new Set<{ taskId?: number; hasBegun: boolean }>())
 
-/** All that hears this signal works for the task. */
+/** Notes which task the work is for that stops with this signal. */
 export const worksFor = (taskId: number, signal: AbortSignal) => void tasks.set(signal, taskId)
 
 export async function inLine<T>(places: ReturnType<typeof createPlaces>, work: () => Promise<T>, signal?: AbortSignal) {

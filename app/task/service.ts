@@ -31,7 +31,7 @@ const submitted =
 
 export const TaskService = {
   registerCleaner: (biz: string, cleaner: TaskCleaner) => void cleaners.set(biz, cleaner),
-  /** For tasks of outside programs that have failed because what they leave out could not be found: `isIncomplete`. */
+  /** `work` fills up a task of an outside program. If it fails, `jobResult.isIncomplete` has a retry call it again. */
   registerCompletion: (work: typeof complete) => void (complete = work),
   get: taskTable.get,
 
@@ -106,7 +106,7 @@ export const TaskService = {
     await useTaskStore().dispatch(task.biz, id)
   },
 
-  /** For pages. Who does the task's work is handed an `update` that ends with the run. */
+  /** For pages. A runner uses the `update` that it is handed, which writes nothing once its run is over. */
   update: updateRow,
   change: changeRow,
 

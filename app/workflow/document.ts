@@ -52,7 +52,7 @@ export interface NodeProperties {
   runOutputs?: Record<string, any>
   /** `taskId`: the task that a node waits for. `Next`: the output that an IfElse node chose. */
   runData?: Record<string, any>
-  /** What the node may refer to; empty but while it is at work. Run records leave it out. */
+  /** What the node may refer to. It is filled only while the node is at work; run records leave it out. */
   runRuntime?: { variables: Variables }
 }
 
@@ -88,7 +88,7 @@ export interface WorkflowRunParams {
 
 export interface WorkflowDocument {
   status: WorkflowRunStatus
-  /** Of a run, which goes on in the same way after a restart or a pause. */
+  /** How a run was asked for: it goes on in the same way after a restart or a pause. */
   params?: WorkflowRunParams
   /** In the order in which the nodes are looked through. */
   nodes: WorkflowNode[]

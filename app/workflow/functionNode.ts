@@ -26,7 +26,7 @@ interface FunctionNode<Ask> {
   settings?: Partial<NoInfer<Ask>>
   /** The same, but 0, false and the empty text hold. */
   settingsWithZero?: Partial<NoInfer<Ask>>
-  /** What holds while nobody has opened the dialog for the settings, which begins with the same. */
+  /** The settings with which the dialog begins: they also hold for a node whose dialog nobody has opened. */
   untouched?: Partial<NoInfer<Ask>>
   /** What the task cannot do without: the text that asks for it, in the order in which it is looked for. */
   required: { [Asked in Name<NoInfer<Ask>>]?: TextKey }

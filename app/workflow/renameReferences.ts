@@ -11,7 +11,7 @@ export interface Renamed {
 
 export const titleChange = (old: string, title: string): Renamed => ({ old: `${old}.`, now: `${title}.` })
 
-/** Also when the new name of one is the old one of another: they take a way over names that nobody else has. */
+/** All at once, over temporary names: the new name of one node may be the old one of another. */
 export function renameReferences(nodes: Iterable<WorkflowNode>, renamed: Renamed[]) {
   const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID() + old.at(-1), now }))
   for (const node of nodes) {

@@ -1,4 +1,4 @@
-/** What the user has changed since a run. It is not what the run has done, so those nodes run anew when it goes on. */
+/** When a run goes on, the nodes that the user has changed since run anew. */
 import { isRecord } from '../../contract/data'
 import { ObjectUtil } from '../lib/object'
 import { completeDocument, type WorkflowDocument } from './document'

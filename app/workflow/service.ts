@@ -100,7 +100,7 @@ export const WorkflowLogService = {
       ORDER BY createdAt DESC, id DESC`,
       [workflowId],
     ),
-  /** That have not ended. Those that are "idle" were accepted, but have not begun. */
+  /** Runs that have not ended. Those that are "idle" were accepted, but have not begun. */
   listOpen: () => runs.select(`status IN ('idle', 'running') ORDER BY id DESC`, []),
 
   /** The tasks that runs wait for although they have succeeded. */

@@ -21,7 +21,7 @@ const logError = (error: unknown) => void $mapi.log.error('Workflow.Error', faul
 export const useWorkflowStore = defineStore('workflow', () => {
   const isReady = ref(false)
 
-  /** With the id of a run that run goes on, with the document as it is now: what the user has changed runs anew. */
+  /** Begins a run, or goes on with the one of `runId`, where the nodes that the user has changed since run anew. */
   async function submit(
     workflowId: number,
     runId: number,
@@ -39,7 +39,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
     if (!before) throw new Fault('工作流日志不存在')
     const data = await withFailedTasks(resetChangedNodes(document, before.data))
     const run = await goOn({ ...before, data }, options)
-    // Those of nodes that run anew.
+    // Nodes that run anew have no more use for their old tasks.
     removeTasks([before.data], data).catch(logError)
     return run
   }

@@ -18,7 +18,7 @@ export interface Run {
   signal: AbortSignal
   report: Report
   order: ReturnType<typeof createOrder>
-  /** What each node and those behind it may refer to. Its document would grow with the square of its nodes. */
+  /** What each node and those behind it may refer to. The document would grow with the square of its nodes. */
   variables: Map<string, Variables>
 }
 

@@ -168,7 +168,7 @@ export const isStarted = async ({ localPath }: ServerInfo) =>
 
 /** Forgets the server's module, once it has done what it is doing: its files are read again at the next use. */
 export async function forgetServer({ localPath }: ServerInfo) {
-  // One that is not ready yet has nothing to end.
+  // A module that is still being loaded has nothing to end.
   const found = await Promise.race([hosted.get(localPath), undefined]).catch(() => undefined)
   if (found?.calls.length) return void (found.isForgotten = true)
   hosted.delete(localPath)

@@ -52,7 +52,7 @@ const volcengine: SpeechProvider = {
   },
 }
 
-/** With 20000000 a stream ends well. */
+/** 20000000 is the code with which a stream ends well. */
 const isFailure = (code: unknown) => Boolean(code) && Number(code) !== 20000000
 
 /** The answer is one JSON value, or lines of them that may begin with "data:". Other text may stand between them. */
@@ -74,7 +74,7 @@ function parseVolcengineAudio(answer: string): Buffer {
     () => answer.match(/\{"code"\s*:\s*\d+[^{}]*\}/g) ?? [],
   ]
   for (const read of readings) if (!chunks.length) read().forEach(take)
-  // Whoever breaks off has spoken only a part.
+  // With a failure at its end, the sound has only a part of the text.
   if (!chunks.length || error)
     throw new Fault(mainTranslate('error.volcengineFailed', { reason: error || answer.slice(0, 300) }))
   return Buffer.concat(chunks.map(chunk => Buffer.from(chunk, 'base64')))

@@ -45,7 +45,7 @@ export const cancelTask = ({ biz, id }: TaskRecord) =>
     'error.cancelTaskFailed',
   )
 
-/** What fails at once, as its file is gone, has not gone on. */
+/** Starts the task again. Of one that fails at once, since its file is gone for instance, it tells the reason. */
 async function goOn(id: number, start: () => Promise<unknown>) {
   await start()
   await pause()
