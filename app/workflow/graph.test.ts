@@ -33,6 +33,15 @@ test('references follow a node that is renamed, wherever they are resolved', () 
   expect(aside.properties.data.variables).toEqual([{ name: '$&.Text', value: '${$&.Text}' }])
 })
 
+test('references to a node stay with it when another is renamed whose title it begins with', () => {
+  const { graph, first, second, aside } = example()
+  first.properties.title = '甲.5'
+  second.properties.inputFields![0].value = '${甲.5.Text} ${甲.Text}'
+  aside.properties.title = '甲'
+  open.renameNode(graph, aside.id, '丙')
+  expect(second.properties.inputFields![0].value).toBe('${甲.5.Text} ${丙.Text}')
+})
+
 test('references follow a field that the workflow is given, and no other that begins like it', () => {
   const { graph, first, aside } = example()
   const start = graph.nodes.get('start')!

@@ -13,12 +13,21 @@ export const titleChange = (old: string, title: string): Renamed => ({ old: `${o
 
 /** All at once, over temporary names: the new name of one node may be the old one of another. */
 export function renameReferences(nodes: Iterable<WorkflowNode>, renamed: Renamed[]) {
-  const ways = renamed.map(({ old, now }) => ({ old, between: crypto.randomUUID() + old.at(-1), now }))
-  for (const node of nodes) {
+  const all = [...nodes]
+  const ways = [...renamed, ...namesakes(all, renamed)]
+    .sort((one, other) => other.old.length - one.old.length)
+    .map(({ old, now }) => ({ old, between: crypto.randomUUID() + old.at(-1), now }))
+  for (const node of all) {
     for (const { old, between } of ways) renameIn(node, old, between)
     for (const { between, now } of ways) renameIn(node, between, now)
   }
 }
+
+/** A title may have points: "${Take 1.5.Text}" is no reference to "Take 1", and keeps its name. */
+const namesakes = (nodes: WorkflowNode[], renamed: Renamed[]) =>
+  nodes
+    .map(({ properties: { title } }) => titleChange(title, title))
+    .filter(({ old }) => renamed.some(one => old.startsWith(one.old)) && renamed.every(one => one.old !== old))
 
 function renameIn({ type, properties }: WorkflowNode, old: string, now: string) {
   const rename = <T>(value: T): T => rewriteNodeReferences(value, old, now)
