@@ -4,52 +4,25 @@ import { countSpeechUnits, join, mergeBlanks, optimiseTimeline, withSilence, typ
 const segment = ([start, end, text = '']: [number, number, string?]): Segment => ({ start, end, text })
 const row = ({ start, end, text }: Segment) => [start, end, text]
 
-test('the silence between sentences has segments of its own', () => {
-  const fill = (spans: [number, number, string?][], duration: number) =>
-    withSilence(spans.map(segment), duration, span => span).map(row)
-  expect(
-    fill(
-      [
-        [2500, 3000, 'b'],
-        [1000, 2000, 'a'],
-      ],
-      5000,
-    ),
-  ).toEqual([
-    [0, 999, ''],
-    [1000, 2000, 'a'],
-    [2001, 2499, ''],
-    [2500, 3000, 'b'],
-    [3001, 5000, ''],
-  ])
-  expect(
-    fill(
-      [
-        [20, 1000, 'a'],
-        [1040, 2000, 'b'],
-        [2041, 3000, 'c'],
-      ],
-      3010,
-    ),
-  ).toEqual([
-    [0, 19, ''],
-    [20, 1039, 'a'],
-    [1040, 2000, 'b'],
-    [2001, 2040, ''],
-    [2041, 3000, 'c'],
-    [3001, 3010, ''],
-  ])
-  // A long sentence goes on behind one that lies within it.
-  expect(
-    fill(
-      [
-        [0, 4000, 'a'],
-        [1000, 2000, 'b'],
-      ],
-      4000,
-    ),
-  ).toHaveLength(2)
-  expect(fill([], 12_000)).toEqual([[0, 12_000, '']])
+/** Such as "0-999, 1000-2000 a". */
+const read = (text: string) =>
+  text.split(', ').map(part => {
+    const [, start, end, said] = /^(\d+)-(\d+) ?(.*)$/.exec(part)!
+    return segment([Number(start), Number(end), said])
+  })
+
+test.each([
+  ['stands between sentences', '2500-3000 b, 1000-2000 a', '0-999, 1000-2000 a, 2001-2499, 2500-3000 b, 3001-5000'],
+  ['of less than a picture belongs to the sentence before', '20-1000 a, 1040-5000 b', '0-19, 20-1039 a, 1040-5000 b'],
+  ['of a picture is a segment, too', '0-1000 a, 1041-5000 b', '0-1000 a, 1001-1040, 1041-5000 b'],
+  ['of less than a picture ends the recording', '0-4990 a', '0-4990 a, 4991-5000'],
+  ['begins behind a long sentence, whatever lies within that', '0-5000 a, 1000-2000 b', '0-5000 a, 1000-2000 b'],
+])('silence %s', (_, sentences, filled) => {
+  expect(withSilence(read(sentences), 5000, span => span)).toEqual(read(filled))
+})
+
+test('without a sentence all is silence', () => {
+  expect(withSilence([], 5000, span => span)).toEqual(read('0-5000'))
 })
 
 test.each([
