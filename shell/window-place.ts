@@ -5,6 +5,8 @@ import type { Bounds, Display, Size, WindowOptions } from './types'
 import type { WindowParts } from './window-page'
 
 const placingTime = 60
+/** A window manager that has not taken a window's large size back by then will not. In milliseconds. */
+const longestRestoring = 2000
 
 export async function makePlace(
   { browser, keeper, targetId, frame, here }: WindowParts,
@@ -45,8 +47,15 @@ export async function makePlace(
     minimize: () => set({ windowState: 'minimized' }),
     maximize: () => set({ windowState: 'maximized' }),
     async restore() {
+      const large = await read()
+      const wasLarge = fullScreen || /maximized|fullscreen/.test(large.windowState)
       if (fullScreen) frame.leaveFullScreen()
       await set({ windowState: 'normal' })
+      if (!wasLarge) return
+      // Until it has its own size again, nobody can place it.
+      const isLarge = ({ width, height }: Size) => width === large.width && height === large.height
+      for (const end = Date.now() + longestRestoring; Date.now() < end && isLarge(await read());)
+        await wait(placingTime)
     },
     async getBounds(): Promise<Bounds> {
       const { left, top, width, height } = await read()
