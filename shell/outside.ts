@@ -14,14 +14,25 @@ import { prepareProfile } from './profile'
  */
 export const emptyPage = 'data:text/html,'
 
-/** Takes the empty page out of the window's history, so that nobody goes back to it. */
+/**
+ * Takes the empty page out of the window's history, so that nobody goes back to it. Just after a page has come the browser
+ * may refuse that, so it is asked again once the page is loaded.
+ */
 export function forgetEmptyPage(page: Session) {
+  let isLeft = false
   let isForgotten = false
+  const forget = () => {
+    if (!isLeft || isForgotten) return
+    page.send('Page.resetNavigationHistory').then(
+      () => (isForgotten = true),
+      () => {},
+    )
+  }
   page.on('Page.frameNavigated', ({ frame: { parentId, url } }) => {
-    if (parentId || url === emptyPage || isForgotten) return
-    isForgotten = true
-    page.send('Page.resetNavigationHistory').catch(() => {})
+    isLeft ||= !parentId && url !== emptyPage
+    forget()
   })
+  page.on('Page.loadEventFired', forget)
 }
 
 const denied = 2

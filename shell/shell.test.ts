@@ -169,7 +169,7 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   expect(await loaded(window)).toBe('loaded')
   const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink })`)
   expect(seen).toEqual({ begun: 'yes', link: 'undefined' })
-  expect(await window.run('history.length')).toBe(1)
+  await vi.waitFor(async () => expect(await window.run('history.length')).toBe(1))
   for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
 
