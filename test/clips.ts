@@ -64,8 +64,11 @@ const recipes: Record<string, string[] | string> = {
   // At varying times, some of them stored behind later ones.
   'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3'.split(' ')],
   'one key.mp4': [...numbered, '-g', '250'],
+  // Its packets of sound are long.
+  'call.mp4': ['-i', 'beats.mp4', ...h264, ...'-g 25 -ar 8000'.split(' ')],
   // Its key frames are followed by pictures that need those before them.
   'open.mp4': [...numbered, '-x264-params', 'open-gop=1:keyint=25'],
+  'stream.flv': [...numbered, ...'-g 25 -bf 2'.split(' ')],
   '10 bit phone.mp4': ['-i', 'one key.mp4', '-pix_fmt', 'yuv420p10le'],
   // Phones write the picture as the sensor sees it, and how to turn it.
   'upright.mp4': ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90'],
@@ -156,13 +159,15 @@ const readSound = (path: string) =>
 /** The number of each picture in a clip that is numbered, and the milliseconds at which it is seen. */
 export function numbersOf(path: string) {
   const greys = read(path, ...'-an -vf scale=2:1:flags=area,format=yuv420p -vsync passthrough -f rawvideo'.split(' '))
-  const times = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'packet=pts_time', '-of', 'csv=p=0', path]
+  const shown = 'packet=pts_time:format=start_time'
+  const times = ['-v', 'error', '-select_streams', 'v', '-show_entries', shown, '-of', 'csv=p=0', path]
   const seen = execFileSync('ffprobe', times, { encoding: 'utf8' })
     .match(/[\d.]+/g)!
     .map(Number)
+  const start = seen.pop()!
   const digit = (byte: number) => Math.floor((greys[byte] - 20) / 15)
   const sorted = seen.sort((one, other) => one - other)
-  return sorted.map((time, place) => [digit(4 * place) + 14 * digit(4 * place + 1), Math.round(time * 1000)])
+  return sorted.map((time, place) => [digit(4 * place) + 14 * digit(4 * place + 1), Math.round((time - start) * 1000)])
 }
 
 /** Check sums of the pictures as they are stored: of a copy they are the same. */

@@ -1,6 +1,6 @@
 import '../../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { numbersOf, openClips, packetsOf } from '../../../../test/clips'
+import { beatsOf, numbersOf, openClips, packetsOf } from '../../../../test/clips'
 import { cutVideo } from './cut'
 
 const { clip, remove } = openClips()
@@ -16,6 +16,7 @@ test.concurrent.each([
   ['phone.mp4', 100],
   ['one key.mp4', 80],
   ['open.mp4', 80],
+  ['stream.flv', 80],
   ['10 bit phone.mp4', 0],
 ])('of %s every wanted picture is seen at its time, %d at least as they were', async (name, copied) => {
   const made = await cutVideo(clip(name), parts)
@@ -30,4 +31,14 @@ test.concurrent.each([
   expect(numbersOf(made)).toEqual(wanted)
   const own = new Set(packetsOf(clip(name)))
   expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
+})
+
+test('what is heard stays with what is seen', async () => {
+  const parts = [
+    { startMs: 0, endMs: 3333 },
+    { startMs: 5077, endMs: 10_000 },
+  ]
+  const { seen, heard } = beatsOf(await cutVideo(clip('call.mp4'), parts))
+  expect(seen.length).toBeGreaterThan(6)
+  expect(Math.max(...seen.map((time, place) => Math.abs(time - heard[place])))).toBeLessThan(25)
 })

@@ -2,7 +2,7 @@
 import type { MediaStreams } from '../probe'
 import { runFfmpeg, type Watch } from '../run'
 import type { Desk } from './desk'
-import { jumpTo } from './graph'
+import { jumpTo, readFrom } from './graph'
 import { describeFilm, type Film, type Part } from './plan'
 import { packetLength } from './sound'
 
@@ -36,7 +36,7 @@ export async function openFilm(video: string, media: MediaStreams, parts: Part[]
   // Pictures that need none before them, nor do those that follow. Not all key frames are of this kind.
   const onlyStarts = ['-bsf:v', 'filter_units=pass_types=5']
   const args = [
-    ...['-y', '-ss', String(from), '-t', String(duration), '-i', video],
+    ...['-y', ...readFrom(from), '-t', String(duration), '-i', video],
     ...[...seen, ...fromZero, picture],
     ...[...seen, ...fromZero, '-frames:v', '1', head],
     ...[...seen, ...list, frames],

@@ -5,10 +5,14 @@ import type { PlannedPart } from './plan'
 /** Those whose packets can be cut between any two, with the samples in each. */
 const samples: Record<string, number> = { aac: 1024, ac3: 1536, eac3: 1536 }
 
+/** Half of a longer one would be seen on the lips. */
+const longest = 0.05
+
 /** In seconds; nothing for a sound that has to be encoded. */
 export function packetLength({ sound }: MediaStreams) {
   if (!sound || (sound.codec_name === 'aac' && sound.profile !== 'LC')) return
-  return samples[sound.codec_name] && samples[sound.codec_name] / Number(sound.sample_rate)
+  const length = samples[sound.codec_name] / Number(sound.sample_rate)
+  return length <= longest ? length : undefined
 }
 
 /** Packets from one place to before another, and when the first is heard. */
