@@ -2,8 +2,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
-  accessSync,
-  constants,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -15,20 +13,14 @@ import {
 } from 'node:fs'
 import { delimiter, dirname, isAbsolute, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { findBrowser } from '../shell/find-browser.mjs'
+import { findBrowser, isProgram } from '../shell/find-browser.mjs'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const state = join(root, 'node_modules', '.velmora')
 
 export function which(program) {
-  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-    try {
-      accessSync(join(folder, program), constants.X_OK)
-      return join(folder, program)
-    } catch {
-      // not there
-    }
-  }
+  const places = (process.env.PATH ?? '').split(delimiter).map(folder => join(folder, program))
+  return places.find(isProgram)
 }
 
 export function hasDisplay() {
@@ -55,7 +47,7 @@ const neededForTests = {
   xsettingsd: 'xsettingsd',
 }
 
-function refuse(reason) {
+export function refuse(reason) {
   console.error(reason)
   process.exit(1)
 }

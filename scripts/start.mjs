@@ -2,12 +2,14 @@
  * `npm start`: installs what is missing, builds what has changed, and becomes the application; without a display on a
  * virtual one. Plain JavaScript on Node's own modules, since nothing is installed yet.
  */
-import { hasDisplay, prepare } from './prepare.mjs'
+import { tmpdir } from 'node:os'
+import { hasDisplay, prepare, refuse } from './prepare.mjs'
 import { virtualScreen } from './screen.mjs'
 
 await prepare({ build: true })
 if (!hasDisplay()) {
-  const screen = await virtualScreen()
+  // It keeps its key and its socket there.
+  const screen = await virtualScreen().catch(error => refuse(`No display can be made in ${tmpdir()}: ${error.message}`))
   const { DISPLAY, XAUTHORITY } = screen.env
   console.log(`No display found: running on a virtual one (DISPLAY=${DISPLAY} XAUTHORITY=${XAUTHORITY}).`)
   // It ends with this process; when the application starts itself again, it needs a new one.

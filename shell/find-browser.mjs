@@ -2,7 +2,7 @@
  * Finds the program that shows the windows. Plain JavaScript on Node's own modules, since it is also asked before
  * anything is installed or built.
  */
-import { accessSync, closeSync, constants, openSync, readSync, realpathSync } from 'node:fs'
+import { accessSync, closeSync, constants, openSync, readSync, realpathSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
 const programs = {
@@ -33,10 +33,11 @@ Install one, or name its program in VELMORA_CHROMIUM.`
   return { missing }
 }
 
-function isProgram(path) {
+/** Folders pass for executable, too. */
+export function isProgram(path) {
   try {
     accessSync(path, constants.R_OK | constants.X_OK)
-    return true
+    return statSync(path).isFile()
   } catch {
     return false
   }
