@@ -26,6 +26,8 @@ export async function makePlace(
   /** Where it is to appear. While it is held back, the browser may be wrong about its place. */
   let placed: Partial<Bounds> = {}
   let fullScreen = false
+  /** Counts what the window was told last. Whoever is still centring it then lets go. */
+  let wish = 0
 
   /** The least size, as far as the screen has room for it. A window that must fill it, some desktops do not maximise. */
   function minimum() {
@@ -44,8 +46,8 @@ export async function makePlace(
       onFullScreen(full)
     },
     state: async () => (fullScreen ? 'fullscreen' : (await read()).windowState),
-    minimize: () => set({ windowState: 'minimized' }),
-    maximize: () => set({ windowState: 'maximized' }),
+    minimize: () => (wish++, set({ windowState: 'minimized' })),
+    maximize: () => (wish++, set({ windowState: 'maximized' })),
     async restore() {
       const large = await read()
       const wasLarge = fullScreen || /maximized|fullscreen/.test(large.windowState)
@@ -68,9 +70,11 @@ export async function makePlace(
       await set({ left: x, top: y, width, height })
     },
     async center() {
+      const own = ++wish
       // Right after a change of state, browser and window manager still place the window themselves.
       for (let tries = 0, steady = 0; tries < 10 && steady < 3; tries++) {
         const bounds = await place.getBounds()
+        if (own !== wish) return
         const size = fitting(bounds, display.workArea)
         const middle = middleOf(display.workArea, size)
         const fits = size.width === bounds.width && size.height === bounds.height

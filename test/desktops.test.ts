@@ -12,6 +12,16 @@ let page: Page
 
 const geometries = async () => (await display.windows()).map(window => window.geometry)
 
+/** A hand that arrives still moves a little, which a busy page notices where it has missed the way. */
+const drag = (x: number, y: number, ...arrived: string[]) =>
+  expect
+    .poll(() => {
+      display.mouse(x - 1, y)
+      display.mouse(x, y)
+      return geometries()
+    })
+    .toEqual(arrived)
+
 beforeAll(async () => {
   screens = await severalScreens(2, '2560x1600', '2048x1200')
   display = await openDisplay(screens.env)
@@ -34,8 +44,7 @@ test('windows open in the middle of the screen where the mouse is, as large as i
 
 test('a window that is dragged to a smaller screen fits it, and comes back from one that is unplugged', async () => {
   display.mouse(1200, 120, 'press')
-  display.mouse(3600, 120)
-  await expect.poll(geometries).toEqual(['2400x1400+2480+100'])
+  await drag(3600, 120, '2400x1400+2480+100')
   display.mouse(3600, 120, 'release')
   const fitting = ['2046x1198+2560+0']
   await expect.poll(geometries).toEqual(fitting)
@@ -52,7 +61,6 @@ test('another scaling counts at once', async () => {
   await page.waitForFunction('devicePixelRatio === 1')
   await expect.poll(geometries).toEqual(['2400x1400+160+0'])
   display.mouse(1200, 20, 'press')
-  display.mouse(1220, 120)
-  await expect.poll(geometries).toEqual(['2400x1400+180+100'])
+  await drag(1220, 120, '2400x1400+180+100')
   display.mouse(1220, 120, 'release')
 })
