@@ -68,6 +68,9 @@ const recipes: Record<string, string[] | string> = {
   'call.mp4': ['-i', 'beats.mp4', ...h264, ...'-g 25 -ar 8000'.split(' ')],
   // Its key frames are followed by pictures that need those before them.
   'open.mp4': [...numbered, '-x264-params', 'open-gop=1:keyint=25'],
+  // It tells times in whole milliseconds.
+  'screen.mkv': ['-i', 'film.mp4', '-c', 'copy'],
+  'film.mp4': [...numbered, ...'-vf fps=24000/1001 -g 20 -bf 3'.split(' ')],
   'stream.flv': [...numbered, ...'-g 25 -bf 2'.split(' ')],
   '10 bit phone.mp4': ['-i', 'one key.mp4', '-pix_fmt', 'yuv420p10le'],
   // Phones write the picture as the sensor sees it, and how to turn it.

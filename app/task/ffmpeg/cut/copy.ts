@@ -67,6 +67,9 @@ const headSize = ({ frames }: OpenFilm, seconds: number) => 20_000 + 50 * (frame
 
 const readBytes = async (file: string) => new Uint8Array((await $mapi.file.readBuffer(file))!)
 
+/** Some files tell times in whole milliseconds. No frame is so short that a jump would miss it. */
+const rounding = 0.002
+
 /** `files` are those of the pieces. */
 async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string[]) {
   const { times, frames, picture, head, scale } = film
@@ -81,7 +84,7 @@ async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string
       const file = files[entries.length - 1]
       const at = part.at + (times[from] - part.start) / part.speed
       // ffmpeg looks for a frame as if each were decoded as long before it is seen as the first one.
-      const late = Math.max(0, frames[from].decoded - frames[0].decoded - times[from] + times[0]) + little
+      const late = Math.max(0, frames[from].decoded - frames[0].decoded - times[from] + times[0]) + rounding
       const end = to < frames.length ? frames[to].decoded - times[0] - little : undefined
       entries.push(isCopy ? { file, begin: times[from] - times[0] + late, end, at: at + late } : { file, at })
     }

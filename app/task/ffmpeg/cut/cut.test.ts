@@ -16,6 +16,7 @@ test.concurrent.each([
   ['phone.mp4', 100],
   ['one key.mp4', 80],
   ['open.mp4', 80],
+  ['screen.mkv', 80],
   ['stream.flv', 80],
   ['10 bit phone.mp4', 0],
 ])('of %s every wanted picture is seen at its time, %d at least as they were', async (name, copied) => {
@@ -25,7 +26,7 @@ test.concurrent.each([
   const wanted = parts.flatMap(({ startMs, endMs }) => {
     const late = at - startMs
     at += endMs - startMs
-    const seen = source.filter(([, time]) => time >= startMs - 20 && time < endMs - 20)
+    const seen = source.filter(([, time]) => time >= startMs - 19 && time < endMs - 19)
     return seen.map(([number, time]) => [number, expect.closeTo(time + late, -2)])
   })
   expect(numbersOf(made)).toEqual(wanted)
