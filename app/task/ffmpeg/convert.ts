@@ -15,7 +15,7 @@ import {
 } from './arguments'
 import { keepPicture } from './keep'
 import { probeMedia, videoFacts } from './probe'
-import { makeFile, type FfmpegOption, type Watch } from './run'
+import { makeFile, runFfmpeg, type FfmpegOption, type Watch } from './run'
 
 /** Fits a video into limits, each of which 0 lifts. Times in seconds. The copy is of the same kind unless told. */
 export async function trimScaleVideo(
@@ -62,8 +62,15 @@ export const toMp3 = (path: string, watch?: Watch) =>
     'error.audioConvertFailed',
   )
 
+/** For pages of others: plain samples, such as models read them. Answers the new file, which may be named. */
+export async function toWav(path: string, out = '', { channels = 1, sampleRate = 44_100, format = 'wav' } = {}) {
+  const file = out || (await $mapi.file.temp(format))
+  await runFfmpeg(['-i', path, '-ac', String(channels), '-ar', String(sampleRate), '-f', format, '-y', file])
+  return file
+}
+
 /** The picture of one file with the sound of another. */
-export async function replaceSound(video: string, audio: string, watch?: Watch) {
+export async function mergeVideoAudio(video: string, audio: string, watch?: Watch) {
   const [media, added] = await Promise.all([video, audio].map(probeMedia))
   const { input, picture } = keepPicture(video, media)
   const sound = ['-map', '1:a:0', ...soundFilter(added), ...playableSound]

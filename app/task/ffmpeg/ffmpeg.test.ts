@@ -25,7 +25,12 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ],
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
-  ['takes another sound', () => convert.replaceSound(clip('silent.mp4'), clip('song.mp3')), 'h264 320x180 + aac, 2 s'],
+  ['gives it as samples', () => convert.toWav(clip(quoted)), 'pcm_s16le, 2 s'],
+  [
+    'takes another sound',
+    () => convert.mergeVideoAudio(clip('silent.mp4'), clip('song.mp3')),
+    'h264 320x180 + aac, 2 s',
+  ],
   ['is slowed down', () => convert.changeSpeed(clip('silent.mp4'), 0.25), 'h264 320x180, 8 s'],
   [
     'is joined of parts',

@@ -5,7 +5,7 @@ import { sleep } from '../../../app/lib/wait'
 import { neededServer } from '../../../app/model/server'
 import type { AsrRecord, ModelFormValue, SoundGenerateFormValue } from '../../../app/model/value'
 import { defineRunner, pass, retry, type Runner } from '../../../app/task/defineRunner'
-import { replaceSound } from '../../../app/task/ffmpeg/convert'
+import { mergeVideoAudio } from '../../../app/task/ffmpeg/convert'
 import { mixAudioTimeline, type MixRecord } from '../../../app/task/ffmpeg/mix'
 import { mediaDuration } from '../../../app/task/ffmpeg/probe'
 import type { Watch } from '../../../app/task/ffmpeg/run'
@@ -85,7 +85,7 @@ export const soundReplace: Runner<Ask, Job> = {
 async function combine(video: string, spoken: SpokenRecord[], { signal }: Watch) {
   const { output, mergeRecords } = await mixAudioTimeline(spoken, await mediaDuration(video, true), { signal })
   try {
-    const file = await keepFile(await replaceSound(video, output, { signal }))
+    const file = await keepFile(await mergeVideoAudio(video, output, { signal }))
     const heard = mergeRecords.map(record => ({ ...record, start: record.actualStart, end: record.actualEnd }))
     const srt = await $mapi.file.hubSaveContent(buildSrt(splitSubtitleLines(heard)), { ext: 'srt' })
     return { audio: await keepFile(output), file, srt, records: mergeRecords }
