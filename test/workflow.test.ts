@@ -43,6 +43,7 @@ test('a workflow is drawn with the mouse, runs, and is found again with what it 
 
   // Nobody asks who leaves, and nothing is lost.
   await page.getByRole('link', { name: 'Settings' }).click()
+  await page.waitForURL(/#\/setting/)
   await page.goBack()
   await editor.node('Media Format Conversion').waitFor()
   expect(await button(/^Save$/).isEnabled()).toBe(true)
