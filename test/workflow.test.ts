@@ -51,6 +51,7 @@ test('a workflow is drawn with the mouse, runs, and is found again with what it 
   await page.getByText('The workflow has finished').waitFor()
   // The place in the history is still that of a new workflow.
   await page.getByRole('link', { name: 'Settings' }).click()
+  await page.waitForURL(/#\/setting/)
   await page.goBack()
   await editor.node('Media Format Conversion').waitFor()
   expect(await button(/^Save$/).isEnabled()).toBe(false)
