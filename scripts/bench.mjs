@@ -160,6 +160,31 @@ const benches = {
     }
   },
 
+  async cut() {
+    const [short, film, made] = ['short.mp4', 'long.mp4', 'made.mp4'].map(name => join(folder, name))
+    const ffmpeg = (...command) => spawnSync('ffmpeg', ['-v', 'error', '-y', ...command], { stdio: 'inherit' })
+    const picture = 'testsrc2=s=1920x1080:r=30:d=20,noise=alls=12:allf=t,format=yuv420p'
+    const phone = ['-preset', 'veryfast', '-b:v', '12M', '-g', '30', '-shortest']
+    ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine', ...phone, short)
+    ffmpeg('-stream_loop', '29', '-i', short, '-c', 'copy', film)
+    const cut = async video => {
+      await __test.navigateTo('/tool?tab=VideoKeepPart')
+      while (!__test.listActions().includes('VideoKeepPart.submit')) await new Promise(requestAnimationFrame)
+      const taskId = await __test.callAction('VideoKeepPart.submit', { video })
+      const reach = async wanted => {
+        while ((await __test.getTask(taskId)).status !== wanted) await new Promise(go => setTimeout(go, 50))
+      }
+      await reach('pause')
+      await __test.callAction('VideoKeepPart.confirm', { taskId, times: [{ startMs: 300_400, endMs: 310_400 }] })
+      await reach('success')
+    }
+    const { tool, copy } = await best({
+      tool: () => inPage(cut, film),
+      copy: () => timed(() => ffmpeg('-i', film, '-c', 'copy', made)),
+    })
+    print('VideoKeepPart, 10 s out of 10 min in 1080p', tool, { 'plain copy': copy })
+  },
+
   async workflow() {
     const { createWorkflowEngine } = await load('app/workflow/engine.ts')
     const { draw, variables } = await load('app/workflow/fixture.ts')
