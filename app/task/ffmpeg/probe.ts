@@ -89,14 +89,17 @@ function tellsAll({ picture, sound, format }: MediaStreams) {
 /** Reads the whole file, but decodes nothing: a gigabyte takes about a second. */
 async function measure(path: string, media: MediaStreams): Promise<MediaStreams> {
   const streams = ['-map', '0:V:0?', '-map', '0:a:0?', '-c', 'copy', '-f', 'null', '-']
-  const args = ['-v', 'error', '-stats', '-i', path, ...streams]
+  const args = ['-v', 'verbose', '-i', path, ...streams]
   const output = await $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(String)
   const duration = secondsDone(output)
-  const [, frames] = /.*frame= *(\d+)/s.exec(output) ?? []
   return {
     ...media,
     format: { ...media.format, duration },
-    picture: media.picture && { ...media.picture, duration: undefined, avg_frame_rate: `${frames}/${duration}` },
+    picture: media.picture && {
+      ...media.picture,
+      duration: undefined,
+      avg_frame_rate: `${framesCopied(output)}/${duration}`,
+    },
     sound: media.sound && { ...media.sound, duration: undefined },
   }
 }
@@ -106,6 +109,9 @@ export function secondsDone(output: string) {
   const [, hours, minutes, seconds] = /.*time=(\d+):(\d+):([\d.]+)/s.exec(output) ?? [0, 0, 0, 0]
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
 }
+
+/** How many have been copied, which it tells only when it is to be verbose. */
+export const framesCopied = (output: string) => Number(/\(video\): (\d+) packets muxed/.exec(output)?.[1])
 
 export function videoFacts({ picture, format }: MediaStreams): VideoProbe {
   if (!picture) throw new Fault('Could not retrieve video info')

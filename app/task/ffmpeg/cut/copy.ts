@@ -1,7 +1,7 @@
 /** Copies parts of a film into a new one. Only the frames between a cut and the next place to copy from are encoded. */
 import { noChapters, playableSound } from '../arguments'
-import { probeMedia, videoFacts, type MediaStreams } from '../probe'
-import { during, makeFile, type Watch } from '../run'
+import { framesCopied, videoFacts, type MediaStreams } from '../probe'
+import { during, runFfmpeg, type Watch } from '../run'
 import type { Desk } from './desk'
 import { encodePiece, profiles } from './encode'
 import { openFilm, type OpenFilm } from './film'
@@ -44,19 +44,22 @@ export async function copyParts(video: string, media: MediaStreams, parts: Part[
     ...['-bsf:v', 'setts=pts=PTS:dts=max(DTS\\,PREV_OUTDTS+1)', '-video_track_timescale', String(film.scale)],
     ...['-moov_size', String(headSize(film, duration))],
   ]
-  const file = await makeFile('mp4', args, { ...during(watch, 0.5, 1), duration })
-  if (await hasAll(file, plan, media)) return file
-  await $mapi.file.clean([file])
+  const file = await desk.temp('mp4')
+  const output = await runFfmpeg(['-v', 'level+verbose', ...args, file], {
+    ...during(watch, 0.5, 1),
+    duration,
+    successFileCheck: file,
+  })
+  if (hasAll(output, plan, media)) return desk.keep(file)
 }
 
 /** Versions of ffmpeg differ in how they find a frame, and nothing else would tell that one began too early. */
-async function hasAll(file: string, plan: PlannedPart[], media: MediaStreams) {
+function hasAll(output: string, plan: PlannedPart[], media: MediaStreams) {
   const { fps } = videoFacts(media)
   const count = ({ start, end, speed, pieces }: PlannedPart) =>
     speed === 1 ? pieces.reduce((sum, { from, to }) => sum + to - from, 0) : ((end - start) / speed) * fps
   const wanted = plan.reduce((sum, part) => sum + count(part), 0)
-  const { picture } = await probeMedia(file)
-  return Math.abs(Number(picture?.nb_frames) - wanted) <= plan.filter(({ speed }) => speed !== 1).length
+  return Math.abs(framesCopied(output) - wanted) <= plan.filter(({ speed }) => speed !== 1).length
 }
 
 /**

@@ -1,4 +1,4 @@
-/** Where work lies that needs many files, none of which is kept. */
+/** Where work lies that needs many files, most of which are not kept. */
 import { runFfmpeg, type Watch } from '../run'
 
 export type Desk = ReturnType<typeof openDesk>
@@ -23,7 +23,12 @@ export function openDesk({ signal }: Watch) {
     /** Lets ffmpeg make one, whose name ends the arguments. */
     async make(extension: string, args: string[]) {
       const file = await temp(extension)
-      await runFfmpeg([...args, '-y', file], { signal, successFileCheck: file })
+      await runFfmpeg([...args, '-y', file], { signal })
+      return file
+    },
+    /** It is the result. */
+    keep(file: string) {
+      files.splice(files.indexOf(file), 1)
       return file
     },
     clear: () => $mapi.file.clean(files),

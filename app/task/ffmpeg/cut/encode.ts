@@ -20,14 +20,14 @@ export function encodePiece(film: OpenFilm, media: MediaStreams, part: Part, pie
   // Between two frames, so that rounding does no harm.
   const edge = (place: number) => (place ? (times[place - 1] + times[place]) / 2 - times[0] : 0)
   const begin = edge(starts.findLast(place => place <= piece.from)!)
-  const [from, to] = [piece.from, piece.to].map(place => edge(place) - begin)
-  const read = ['-noautorotate', '-ss', String(begin), '-t', String(to + 1), '-i', film.picture]
+  const [start, end] = [piece.from, piece.to].map(place => edge(place) - begin)
+  const read = ['-noautorotate', '-ss', String(begin), '-t', String(end + 0.3), '-i', film.picture]
   // Several pieces are encoded side by side.
   const threads = piece.to - piece.from < 100 ? ['-threads', '2'] : []
   const delay = [0, 2][media.picture!.has_b_frames] ?? 3
   const args = [
     ...[...threads, ...read, ...(part.icon ? ['-ignore_loop', '0', '-i', part.icon] : [])],
-    ...['-filter_complex', `[0]trim=${from}:${to},setpts=PTS-STARTPTS${faster(part, media)}`],
+    ...['-filter_complex', `[0]trim=${start}:${end},setpts=PTS-STARTPTS${faster(part, media)}`],
     ...['-fps_mode', 'passthrough', '-enc_time_base', `1:${scale}`, '-video_track_timescale', String(scale)],
     ...['-c:v', 'libx264', '-preset', 'veryfast', ...asBefore(bits), ...threads, ...lookOf(media)],
     ...['-x264-params', `sps-id=${sets}:bframes=${delay}:b-pyramid=${delay > 2 ? 'normal' : 'none'}`],
