@@ -164,9 +164,8 @@ const benches = {
     const [short, film, made] = ['short.mp4', 'long.mp4', 'made.mp4'].map(name => join(folder, name))
     const ffmpeg = (...command) => spawnSync('ffmpeg', ['-v', 'error', '-y', ...command], { stdio: 'inherit' })
     const picture = 'testsrc2=s=1920x1080:r=30:d=20,noise=alls=12:allf=t,format=yuv420p'
-    const phone = ['-preset', 'veryfast', '-b:v', '12M', '-g', '30', '-shortest']
-    ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine', ...phone, short)
-    ffmpeg('-stream_loop', '29', '-i', short, '-c', 'copy', film)
+    ffmpeg('-f', 'lavfi', '-i', picture, '-preset', 'veryfast', '-b:v', '12M', '-g', '30', short)
+    ffmpeg('-stream_loop', '29', '-i', short, '-f', 'lavfi', '-i', 'sine=d=600', '-c:v', 'copy', film)
     const cut = async video => {
       await __test.navigateTo('/tool?tab=VideoKeepPart')
       while (!__test.listActions().includes('VideoKeepPart.submit')) await new Promise(requestAnimationFrame)
