@@ -8,7 +8,7 @@ import { longestAnswer } from './http'
 const timeout = 2 ** 31 - 1
 
 /** What a server says to the end of its session changes nothing any more. Milliseconds that it has for that. */
-const farewell = 1000
+const endingTime = 1000
 
 export async function openToolServer(address: string) {
   const { Client, SSEClientTransport, StreamableHTTPClientTransport } = await import('@modelcontextprotocol/client')
@@ -31,7 +31,7 @@ export async function openToolServer(address: string) {
     callTool: (name: string, args: Record<string, unknown>): Promise<Record<string, any>> =>
       client.callTool({ name, arguments: args }, { timeout }),
     async close() {
-      await Promise.race([transport.terminateSession().catch(() => {}), pause(farewell)])
+      await Promise.race([transport.terminateSession().catch(() => {}), pause(endingTime)])
       await client.close()
     },
   }

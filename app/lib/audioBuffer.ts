@@ -7,7 +7,6 @@ export const sampleRate = 16_000
 export const firstCrop = (duration: number) =>
   duration > 2 ? { start: 1, end: duration - 1 } : { start: 0, end: duration }
 
-/** Pages of others call some of these. */
 export const audioBufferUtil = {
   /** Rejects when the bytes are no sound. The channels stay as they are. */
   decode: (bytes: ArrayBuffer, rate = sampleRate): Promise<AudioBuffer> =>

@@ -25,7 +25,7 @@ export async function copyParts(video: string, media: MediaStreams, parts: Part[
   if (!isKnown(media)) return
   const film = await openFilm(video, media, parts, desk, during(watch, 0, 0.2))
   const plan = planCut(film, parts)
-  const sets = freeNumber(readSets(await readBytes(film.head)))
+  const sets = plan && freeNumber(readSets(await readBytes(film.head)))
   if (!plan || !sets) return
 
   const pieces = plan.flatMap(part =>
