@@ -41,7 +41,7 @@ export async function completeTask({
   const tool = findTool(biz)
   let modelConfig: Record<string, any> = {
     ...given,
-    ...node?.complete({ ...(tool && usualOf(tool, given)), ...given }),
+    ...node?.complete({ ...(tool && (await usualOf(tool, given))), ...given }),
   }
   if (tool?.params) checkParams(tool.params, modelConfig)
   // It may be a number that is to be said.

@@ -135,20 +135,22 @@ interface Look<Ask, Job, Input extends keyof Ask> extends Omit<AppCatalogueEntry
   timeAtWorkOnly?: boolean
 }
 
+type Usual = (given: ParamValues) => ParamValues | Promise<ParamValues>
+
 /**
  * All that is asked for beside files: as data, or in a form of the tool's own, which tells what is `usual` where an
  * outside program gives only some of it.
  */
 type Params<Ask, Input extends keyof Ask> =
   | { params: { [Name in Exclude<keyof Ask, Input>]: ToolParam<Ask[Name]> }; form?: undefined }
-  | { form: Component; formFirst?: boolean; usual?: (given: ParamValues) => ParamValues; params?: undefined }
+  | { form: Component; formFirst?: boolean; usual?: Usual; params?: undefined }
 
 export type Tool = AppCatalogueEntry &
   Look<any, any, any> & {
     params?: Record<string, ToolParam>
     form?: Component
     formFirst?: boolean
-    usual?: (given: ParamValues) => ParamValues
+    usual?: Usual
   }
 
 export const defineTool = <Ask, Job, Input extends keyof Ask>(

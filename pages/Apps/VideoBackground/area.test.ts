@@ -1,6 +1,8 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
 import { nextTick, reactive, ref } from 'vue'
+import { completeTask } from '../../../app/outside/completeTask'
+import type { TaskRecord } from '../../../app/task/row'
 import { openClips } from '../../../test/clips'
 import { useFilmArea } from './area'
 import { usualLayout } from './runner'
@@ -39,4 +41,10 @@ test('each film that is chosen keeps its shape, until a user or a script has set
   expect(await script.choose('upright.mp4')).toMatchObject(upright)
   script.keep(upright)
   expect(await script.choose('plain.mp4')).toMatchObject(upright)
+})
+
+test('a program that says nothing of the area gets what the form would show', async () => {
+  const row = { biz: 'VideoBackground', modelConfig: { video: clip('upright.mp4'), imageMode: 'contain' } }
+  const { modelConfig } = await completeTask(row as unknown as TaskRecord)
+  expect(modelConfig).toMatchObject({ ...usualLayout, ...upright, imageMode: 'contain' })
 })

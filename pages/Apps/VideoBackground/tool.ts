@@ -1,7 +1,8 @@
 import { mdiCogOutline, mdiImageFilterHdr, mdiImageOutline, mdiVideoOutline } from '@mdi/js'
 import { translate } from '../../../app/lang'
+import { areaFor } from './area'
 import { videoBackgroundNode as node } from './node'
-import { videoBackground as runner } from './runner'
+import { usualLayout, videoBackground as runner } from './runner'
 import { defineTool } from '../../../app/tool/defineTool'
 import { player, tags, videoTags } from '../../../app/tool/show'
 import BackgroundForm from './BackgroundForm.vue'
@@ -33,6 +34,7 @@ export const videoBackground = defineTool({
     },
   },
   form: BackgroundForm,
+  usual: async ({ video }) => ({ ...usualLayout, ...(await areaFor(video)) }),
   card: [
     { step: 'Prepare', icon: mdiVideoOutline, label: 'app.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
     {
