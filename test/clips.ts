@@ -65,6 +65,7 @@ const recipes: Record<string, string[] | string> = {
   'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3'.split(' ')],
   'one key.mp4': [...numbered, '-g', '250'],
   // Its packets of sound are long.
+  'torn.mp4': ['-i', 'beats.mp4', ...'-c copy -bsf:a noise=drop=between(n\\,99\\,125)'.split(' ')],
   'call.mp4': ['-i', 'beats.mp4', ...h264, ...'-g 25 -ar 8000'.split(' ')],
   // Its key frames are followed by pictures that need those before them.
   'open.mp4': [...numbered, '-x264-params', 'open-gop=1:keyint=25'],
@@ -72,6 +73,12 @@ const recipes: Record<string, string[] | string> = {
   'screen.mkv': ['-i', 'film.mp4', '-c', 'copy'],
   'film.mp4': [...numbered, ...'-vf fps=24000/1001 -g 20 -bf 3'.split(' ')],
   'stream.flv': [...numbered, ...'-g 25 -bf 2'.split(' ')],
+  'new phone.mp4': [
+    ...numbered,
+    ...'-pix_fmt yuv420p10le -vf select=mod(n\\,9) -vsync vfr -c:v libx265'.split(' '),
+    '-x265-params',
+    'keyint=10:open-gop=0:bframes=3:log-level=error',
+  ],
   '10 bit phone.mp4': ['-i', 'one key.mp4', '-pix_fmt', 'yuv420p10le'],
   // Phones write the picture as the sensor sees it, and how to turn it.
   'upright.mp4': ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90'],

@@ -14,6 +14,6 @@ export const videoKeepPart = defineMarkedRunner<Ask>({
   async render({ video, action }, times, _source, watch) {
     const end = await mediaDuration(video, true)
     const marked = joinRanges(times, end)
-    return cutVideo(video, action === 'keep' ? marked : rangesBetween(marked, end), watch)
+    return cutVideo(video, action === 'keep' ? marked : rangesBetween(marked, end), watch, ['h264', 'hevc'])
   },
 })

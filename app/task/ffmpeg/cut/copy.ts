@@ -1,35 +1,36 @@
 /** Copies parts of a film into a new one. Only the frames between a cut and the next place to copy from are encoded. */
-import { noChapters, playableSound } from '../arguments'
+import { Fault } from '../../../../contract/fault'
+import { noChapters, pictureTag, playableSound } from '../arguments'
 import { framesCopied, videoFacts, type MediaStreams } from '../probe'
 import { during, runFfmpeg, type Watch } from '../run'
-import type { Desk } from './desk'
-import { encodePiece, profiles } from './encode'
+import { codecs } from './codec'
+import { readBytes, type Desk } from './desk'
+import { encodePiece } from './encode'
 import { openFilm, type OpenFilm } from './film'
 import { playParts } from './graph'
 import { listInput, type Entry } from './list'
 import { planCut, type Part, type PlannedPart } from './plan'
-import { addSets, freeNumber, readSets } from './sets'
+import { changeSets, joinSets, readSets } from './sets'
 import { packetLength, planSound } from './sound'
 
-/** H.264 as phones, cameras and screens record it. */
-const isKnown = ({ picture, format }: MediaStreams) =>
-  picture!.codec_name === 'h264' &&
-  /^yuvj?420p$/.test(picture!.pix_fmt) &&
-  picture!.profile in profiles &&
-  ['progressive', 'unknown', undefined].includes(picture!.field_order) &&
-  // It does not tell when each frame is shown.
-  format.format_name !== 'avi'
+/** As phones, cameras and screens record it. */
+function isKnown({ picture, format }: MediaStreams) {
+  const { codec_name, pix_fmt, profile, field_order } = picture!
+  const { pixels, profiles } = codecs[codec_name]
+  const hasFrames = ['progressive', 'unknown', undefined].includes(field_order)
+  // An avi file does not tell when each frame is shown.
+  return pixels.test(pix_fmt) && profile in profiles && hasFrames && format.format_name !== 'avi'
+}
 
 /** Answers nothing for a film that should rather be encoded as a whole. */
 export async function copyParts(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {
   if (!isKnown(media)) return
   const film = await openFilm(video, media, parts, desk, during(watch, 0, 0.2))
-  const plan = planCut(film, parts)
-  const sets = plan && freeNumber(readSets(await readBytes(film.head)))
-  if (!plan || !sets) return
+  const plan = planCut(film, parts, film.codec.mostEncoded)
+  if (!plan) return
 
   const pieces = plan.flatMap(part =>
-    part.pieces.map(piece => (piece.isCopy ? film.picture : encodePiece(film, media, part, piece, sets, desk))),
+    part.pieces.map(piece => (piece.isCopy ? film.picture : encodePiece(film, media, part, piece, desk))),
   )
   const sound = media.sound ? soundInput(video, media, film, plan, desk) : []
   // None may still be written when they are removed.
@@ -41,6 +42,7 @@ export async function copyParts(video: string, media: MediaStreams, parts: Part[
   const args = [
     ...['-copyts', ...(await listInput(entries, desk)), ...(await sound)],
     ...['-map', '0:v', ...(media.sound ? ['-map', '1:a'] : []), '-c', 'copy', ...noChapters],
+    ...pictureTag(media.picture!.codec_name),
     ...['-bsf:v', 'setts=pts=PTS:dts=max(DTS\\,PREV_OUTDTS+1)', '-video_track_timescale', String(film.scale)],
     ...['-moov_size', String(headSize(film, duration))],
   ]
@@ -68,8 +70,6 @@ function hasAll(output: string, plan: PlannedPart[], media: MediaStreams) {
  */
 const headSize = ({ frames }: OpenFilm, seconds: number) => 20_000 + 50 * (frames.length + 100 * Math.ceil(seconds))
 
-const readBytes = async (file: string) => new Uint8Array((await $mapi.file.readBuffer(file))!)
-
 /** Some files tell times in whole milliseconds. No frame is so short that a jump would miss it. */
 const rounding = 0.002
 
@@ -77,7 +77,14 @@ const rounding = 0.002
 async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string[]) {
   const { times, frames, picture, head, scale } = film
   const encoded = files.find(file => file !== picture)
-  if (encoded) await $mapi.file.writeBuffer(head, addSets(await readBytes(head), readSets(await readBytes(encoded))))
+  if (encoded) {
+    const sets = joinSets(film.sets, readSets(await readBytes(encoded)))
+    if (sets.some(({ length }) => length > film.codec.mostSets)) throw new Fault('No number is free for the parameters')
+    await $mapi.file.writeBuffer(
+      head,
+      changeSets(await readBytes(head), () => sets),
+    )
+  }
   // Rounding must not move a cut over a frame.
   const little = 0.4 / scale
   // Of the head only what it tells of the film is taken.
@@ -98,8 +105,8 @@ async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string
 async function soundInput(video: string, media: MediaStreams, film: OpenFilm, plan: PlannedPart[], desk: Desk) {
   const { heard, sound: file } = film
   const length = packetLength(media)
-  const pieces = length && planSound(heard, length, plan)
-  if (!pieces)
+  const pieces = length ? planSound(heard, length, plan) : []
+  if (!length || !pieces.length)
     return ['-i', await desk.make('m4a', [...(await playParts(video, media, plan, desk, false)), ...playableSound])]
   const middle = (packet: number) => heard[packet] - heard[0] + length / 2
   const entries = pieces.map(({ from, to, at }) => ({

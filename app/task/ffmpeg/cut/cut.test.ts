@@ -18,9 +18,10 @@ test.concurrent.each([
   ['open.mp4', 80],
   ['screen.mkv', 80],
   ['stream.flv', 80],
+  ['new phone.mp4', 100],
   ['10 bit phone.mp4', 0],
 ])('of %s every wanted picture is seen at its time, %d at least as they were', async (name, copied) => {
-  const made = await cutVideo(clip(name), parts)
+  const made = await cutVideo(clip(name), parts, {}, ['h264', 'hevc'])
   const source = numbersOf(clip(name))
   let at = 0
   const wanted = parts.flatMap(({ startMs, endMs }) => {
@@ -34,12 +35,16 @@ test.concurrent.each([
   expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
 })
 
-test('what is heard stays with what is seen', async () => {
+test.each([
+  ['call.mp4', 0],
+  ['torn.mp4', 0],
+  ['late.mp4', 500],
+])('what is heard in %s stays with what is seen, %d ms behind', async (name, late) => {
   const parts = [
     { startMs: 0, endMs: 3333 },
-    { startMs: 5077, endMs: 10_000 },
+    { startMs: 5333, endMs: 10_000 },
   ]
-  const { seen, heard } = beatsOf(await cutVideo(clip('call.mp4'), parts))
+  const { seen, heard } = beatsOf(await cutVideo(clip(name), parts))
   expect(seen.length).toBeGreaterThan(6)
-  expect(Math.max(...seen.map((time, place) => Math.abs(time - heard[place])))).toBeLessThan(25)
+  expect(Math.max(...seen.map((time, place) => Math.abs(time + late - heard[place])))).toBeLessThan(25)
 })

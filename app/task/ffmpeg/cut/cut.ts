@@ -15,8 +15,8 @@ export interface MarkedPart extends Range {
   icon?: string
 }
 
-/** They follow one another as they are given. */
-export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch = {}) {
+/** They follow one another as they are given. A picture is kept only if it is stored in one of the codecs. */
+export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch = {}, codecs = ['h264']) {
   const media = await probeMedia(video)
   const source = videoFacts(media)
   const parts = marked
@@ -25,7 +25,9 @@ export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch
   if (!parts.length) throw new Fault('No segments to process')
   const desk = openDesk(watch)
   try {
-    const copy = await copyParts(video, media, parts, desk, watch).catch(error => {
+    const isKept = codecs.includes(media.picture!.codec_name)
+    const copying = isKept ? copyParts(video, media, parts, desk, watch) : Promise.resolve()
+    const copy = await copying.catch(error => {
       watch.signal?.throwIfAborted()
       void $mapi.log.error('CutVideo.Copy', faultText(error))
     })

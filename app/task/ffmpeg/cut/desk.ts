@@ -1,6 +1,8 @@
 /** Where work lies that needs many files, most of which are not kept. */
 import { runFfmpeg, type Watch } from '../run'
 
+export const readBytes = async (file: string) => new Uint8Array((await $mapi.file.readBuffer(file))!)
+
 export type Desk = ReturnType<typeof openDesk>
 
 export function openDesk({ signal }: Watch) {

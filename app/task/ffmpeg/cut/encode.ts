@@ -1,22 +1,13 @@
 /** Encodes what of a film cannot be copied, in a way that lets it stand between copies of the rest. */
 import { asBefore } from '../arguments'
 import { turnOf, videoFacts, type MediaStreams } from '../probe'
-import type { Desk } from './desk'
+import { readBytes, type Desk } from './desk'
 import type { OpenFilm } from './film'
 import { underIcon } from './icon'
 import type { Part, Piece } from './plan'
 
-/** Those that can be matched, with the encoder's names of them. */
-export const profiles: Record<string, string> = {
-  Baseline: 'baseline',
-  'Constrained Baseline': 'baseline',
-  Main: 'main',
-  High: 'high',
-}
-
-/** `sets` is the number of its sets of parameters. */
-export function encodePiece(film: OpenFilm, media: MediaStreams, part: Part, piece: Piece, sets: number, desk: Desk) {
-  const { times, starts, scale, bits } = film
+export async function encodePiece(film: OpenFilm, media: MediaStreams, part: Part, piece: Piece, desk: Desk) {
+  const { codec, times, starts, scale, bits, sets } = film
   // Between two frames, so that rounding does no harm.
   const edge = (place: number) => (place ? (times[place - 1] + times[place]) / 2 - times[0] : 0)
   const begin = edge(starts.findLast(place => place <= piece.from)!)
@@ -24,15 +15,15 @@ export function encodePiece(film: OpenFilm, media: MediaStreams, part: Part, pie
   const read = ['-noautorotate', '-ss', String(begin), '-t', String(end + 0.3), '-i', film.picture]
   // Several pieces are encoded side by side.
   const threads = piece.to - piece.from < 100 ? ['-threads', '2'] : []
-  const delay = [0, 2][media.picture!.has_b_frames] ?? 3
   const args = [
     ...[...threads, ...read, ...(part.icon ? ['-ignore_loop', '0', '-i', part.icon] : [])],
     ...['-filter_complex', `[0]trim=${start}:${end},setpts=PTS-STARTPTS${faster(part, media)}`],
     ...['-fps_mode', 'passthrough', '-enc_time_base', `1:${scale}`, '-video_track_timescale', String(scale)],
-    ...['-c:v', 'libx264', '-preset', 'veryfast', ...asBefore(bits), ...threads, ...lookOf(media)],
-    ...['-x264-params', `sps-id=${sets}:bframes=${delay}:b-pyramid=${delay > 2 ? 'normal' : 'none'}`],
+    ...[...codec.encoder(media, sets), '-preset', 'veryfast', ...asBefore(bits), ...threads, ...lookOf(film, media)],
   ]
-  return desk.make('mp4', args)
+  const file = await desk.make('mp4', args)
+  if (codec.finish) await $mapi.file.writeBuffer(file, codec.finish(await readBytes(file)))
+  return file
 }
 
 function faster({ speed, icon }: Part, media: MediaStreams) {
@@ -44,15 +35,9 @@ function faster({ speed, icon }: Part, media: MediaStreams) {
 }
 
 /** What decoders and players are told of the picture has to stay as it is. */
-function lookOf({ picture }: MediaStreams) {
-  const { profile, level, pix_fmt, color_range, color_space, color_primaries, color_transfer } = picture!
-  const colors = { pix_fmt, color_range, colorspace: color_space, color_primaries, color_trc: color_transfer }
-  const told = Object.entries(colors).filter(([, value]) => value && value !== 'unknown')
-  return [
-    '-profile:v',
-    profiles[profile],
-    '-level',
-    String(level / 10),
-    ...told.flatMap(([name, value]) => [`-${name}`, value]),
-  ]
+function lookOf({ codec }: OpenFilm, { picture }: MediaStreams) {
+  const { profile, pix_fmt, color_range, color_space, color_primaries, color_transfer } = picture!
+  const look = { pix_fmt, color_range, colorspace: color_space, color_primaries, color_trc: color_transfer }
+  const told = Object.entries(look).filter(([, value]) => value && value !== 'unknown')
+  return ['-profile:v', codec.profiles[profile], ...told.flatMap(([name, value]) => [`-${name}`, value])]
 }

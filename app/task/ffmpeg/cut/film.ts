@@ -1,16 +1,22 @@
 /** Takes picture and sound out of a video as they are, and tells how they are stored. */
+import { pictureTag } from '../arguments'
 import type { MediaStreams } from '../probe'
 import { runFfmpeg, type Watch } from '../run'
-import type { Desk } from './desk'
+import { codecs, type Codec } from './codec'
+import { readBytes, type Desk } from './desk'
 import { jumpTo, readFrom } from './graph'
 import { describeFilm, type Film, type Part } from './plan'
+import { readSets, type Sets } from './sets'
 import { packetLength } from './sound'
 
 export interface OpenFilm extends Film {
+  codec: Codec
   /** An mp4 file with nothing but the picture, whose first frame is seen at 0. */
   picture: string
   /** The same with that frame alone. */
   head: string
+  /** What it holds of parameters. */
+  sets: Sets
   /** Ticks a second in both, and in all that is joined with them. */
   scale: number
   /** Of the picture, a second. */
@@ -27,31 +33,33 @@ export async function openFilm(video: string, media: MediaStreams, parts: Part[]
   const duration = Math.max(...parts.map(({ end }) => end)) - from + 2
   const [picture, head, sound] = await Promise.all(['mp4', 'mp4', 'mp4'].map(desk.temp))
   const [frames, starts, packets] = await Promise.all(['txt', 'txt', 'txt'].map(desk.temp))
-  const scale = timeScale(media.picture!.time_base)
+  const { codec_name, time_base } = media.picture!
+  const codec = codecs[codec_name]
+  const scale = timeScale(time_base)
   const hasPackets = !!packetLength(media)
 
   const [seen, heard] = ['0:V:0', '0:a:0'].map(stream => ['-map', stream, '-c', 'copy', '-map_chapters', '-1'])
   const fromZero = ['-bsf', 'setts=pts=PTS-STARTPTS:dts=DTS-STARTPTS', '-video_track_timescale', String(scale)]
+  const film = [...seen, ...fromZero, ...pictureTag(codec_name)]
   const list = ['-f', 'framecrc']
-  // Pictures that need none before them, nor do those that follow. Not all key frames are of this kind.
-  const onlyStarts = ['-bsf:v', 'filter_units=pass_types=5']
   const args = [
     ...['-y', ...readFrom(from), '-t', String(duration), '-i', video],
-    ...[...seen, ...fromZero, picture],
-    ...[...seen, ...fromZero, '-frames:v', '1', head],
+    ...[...film, picture],
+    ...[...film, '-frames:v', '1', head],
     ...[...seen, ...list, frames],
-    ...[...seen, ...onlyStarts, ...list, starts],
+    ...[...seen, '-bsf:v', `filter_units=pass_types=${codec.starts}`, ...list, starts],
     ...(hasPackets ? [...heard, ...fromZero, sound, ...heard, ...list, packets] : []),
   ]
   await runFfmpeg(args, { ...watch, duration })
 
   const stored = await readPackets(frames, from)
   const isStart = new Set((await readPackets(starts, from)).map(({ time }) => time))
-  const film = describeFilm(stored.map(frame => ({ ...frame, isStart: isStart.has(frame.time) })))
+  const described = describeFilm(stored.map(frame => ({ ...frame, isStart: isStart.has(frame.time) })))
   const bytes = stored.reduce((sum, { size }) => sum + size, 0)
-  const bits = Math.round((8 * bytes) / (film.times.at(-1)! - film.times[0]))
+  const bits = Math.round((8 * bytes) / (described.times.at(-1)! - described.times[0]))
   const times = hasPackets ? (await readPackets(packets, from)).map(({ time }) => time) : []
-  return { ...film, picture, head, scale, bits, sound, heard: times } satisfies OpenFilm
+  const sets = readSets(await readBytes(head))
+  return { ...described, codec, picture, head, sets, scale, bits, sound, heard: times } satisfies OpenFilm
 }
 
 /** Of lines like "0, dts, pts, duration, size, …". */

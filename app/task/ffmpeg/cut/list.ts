@@ -22,5 +22,7 @@ export async function listInput(entries: Entry[], desk: Desk) {
   ])
   const list = await desk.write(['ffconcat version 1.0', ...lines].join('\n'))
   const start = `${micro(entries[0].at)}us`
-  return ['-itsoffset', start, '-auto_convert', '0', '-f', 'concat', '-safe', '0', '-i', list]
+  // A thread for each input takes twice as long as none.
+  const read = ['-thread_queue_size', '0', '-auto_convert', '0']
+  return ['-itsoffset', start, ...read, '-f', 'concat', '-safe', '0', '-i', list]
 }

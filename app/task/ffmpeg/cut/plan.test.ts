@@ -46,6 +46,7 @@ test.each<[what: string, stored: string, parts: [start: number, end: number][], 
   const plan = planCut(
     film(stored),
     parts.map(([start, end]) => ({ start, end, speed: 1 })),
+    0.6,
   )
   const told = plan
     ?.flatMap(part => part.pieces)

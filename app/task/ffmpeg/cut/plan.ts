@@ -60,13 +60,11 @@ export function describeFilm(frames: Frame[]): Film {
 
 /** A copy of less is not worth a piece of its own. */
 const fewFrames = 5
-/** Beyond it, encoding everything is faster. */
-const mostEncoded = 0.6
 /** How far from its time a cut may be to fall between two frames. */
 const nearby = 0.1
 
-/** Nothing for a film that should rather be encoded as a whole. */
-export function planCut(film: Film, parts: Part[]): PlannedPart[] | undefined {
+/** Nothing for a film that should rather be encoded as a whole, since more than `mostEncoded` of its frames would be. */
+export function planCut(film: Film, parts: Part[], mostEncoded: number): PlannedPart[] | undefined {
   const { times, frames } = film
   const nearest = (seconds: number) =>
     times.findIndex((time, place) => place === frames.length || seconds < (time + times[place + 1]) / 2)

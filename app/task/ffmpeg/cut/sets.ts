@@ -1,62 +1,92 @@
 /**
- * An H.264 film begins with sets of parameters, which its pictures call by number. One that is joined of two kinds of
- * pictures needs the sets of both, under different numbers.
+ * A film begins with sets of parameters, which its pictures call by number. One that is joined of two kinds of pictures
+ * needs the sets of both, under different numbers.
  */
+import { boxName, openBoxes } from './mp4'
 
-interface Sets {
-  sequence: Uint8Array[]
-  picture: Uint8Array[]
+/** A list for each kind of set. */
+export type Sets = Uint8Array[][]
+
+interface Reader {
+  byte(): number
+  list(count: number): Uint8Array[]
 }
 
-/** The boxes around the sets in an mp4 file that ffmpeg has written, each with the bytes before what it holds. */
-const boxes = { moov: 8, trak: 8, mdia: 8, minf: 8, stbl: 8, stsd: 16, avc1: 86, avcC: 8 }
-
-/** Before the sets there are the version, the profile, the level, and how long the lengths of pictures are. */
-const fixed = 5
-
-function openBoxes(file: Uint8Array) {
-  const view = new DataView(file.buffer, file.byteOffset)
-  const nameAt = (at: number) => String.fromCharCode(...file.subarray(at + 4, at + 8))
-  let at = 0
-  const places = Object.entries(boxes).map(([name, before]) => {
-    while (nameAt(at) !== name) at += view.getUint32(at)
-    const place = at
-    at += before
-    return place
-  })
-  return { places, begin: at + fixed, end: places.at(-1)! + view.getUint32(places.at(-1)!) }
+/** How they stand in the innermost box around them. */
+interface Layout {
+  box: string
+  /** Bytes before them. */
+  before: number
+  read(reader: Reader): Sets
+  write(sets: Sets): number[]
 }
 
-/** Also what follows them. */
+const written = (list: Uint8Array[]) => list.flatMap(set => [set.length >> 8, set.length & 255, ...set])
+
+const layouts: Record<string, Layout> = {
+  avc1: {
+    box: 'avcC',
+    before: 13,
+    read: ({ byte, list }) => [list(byte() & 31), list(byte())],
+    write: ([sequence, picture]) => [
+      ...[0xe0 | sequence.length, ...written(sequence)],
+      ...[picture.length, ...written(picture)],
+    ],
+  },
+  hvc1: {
+    box: 'hvcC',
+    before: 30,
+    read({ byte, list }) {
+      const kinds = Array.from({ length: byte() }, () => {
+        byte()
+        return list(byte() * 256 + byte())
+      })
+      return kinds.sort(([one], [other]) => one[0] - other[0])
+    },
+    write: sets => [sets.length, ...sets.flatMap(list => [0x80 | (list[0][0] >> 1), 0, list.length, ...written(list)])],
+  },
+}
+
+const track = { moov: 8, trak: 8, mdia: 8, minf: 8, stbl: 8, stsd: 16 }
+
+/** Of a file that ffmpeg has written. Also where they stand, and what follows them. */
 function parse(file: Uint8Array) {
-  const { places, begin, end } = openBoxes(file)
+  const kind = boxName(file, openBoxes(file, track).begin)
+  const { box, before, read, write } = layouts[kind]
+  const { places, begin, end } = openBoxes(file, { ...track, [kind]: 86, [box]: before })
   let at = begin
-  const read = (count: number) =>
-    Array.from({ length: count }, () => {
-      const length = file[at] * 256 + file[at + 1]
-      return file.subarray(at + 2, (at += 2 + length))
-    })
-  const sets: Sets = { sequence: read(file[at++] & 31), picture: read(file[at++]) }
-  return { sets, places, begin, after: file.subarray(at, end), end }
+  const byte = () => file[at++]
+  const set = () => {
+    const length = byte() * 256 + byte()
+    return file.subarray(at, (at += length))
+  }
+  const sets = read({ byte, list: count => Array.from({ length: count }, set) })
+  return { sets, write, places, begin, after: file.subarray(at, end), end }
 }
 
 export const readSets = (file: Uint8Array) => parse(file).sets
 
-/** The same file with more sets. */
-export function addSets(file: Uint8Array, more: Sets) {
-  const { sets, places, begin, after, end } = parse(file)
-  const list = (all: Uint8Array[]) => all.flatMap(set => [set.length >> 8, set.length & 255, ...set])
-  const sequence = [...sets.sequence, ...more.sequence]
-  const picture = [...sets.picture, ...more.picture]
-  const written = [0xe0 | sequence.length, ...list(sequence), picture.length, ...list(picture)]
-  const longer = Uint8Array.from([...file.subarray(0, begin), ...written, ...after, ...file.subarray(end)])
-  const view = new DataView(longer.buffer)
-  for (const place of places) view.setUint32(place, view.getUint32(place) + longer.length - file.length)
-  return longer
+/** The same file with others. */
+export function changeSets(file: Uint8Array, change: (sets: Sets) => Sets) {
+  const { sets, write, places, begin, after, end } = parse(file)
+  const parts = [file.subarray(0, begin), write(change(sets)), after, file.subarray(end)]
+  const changed = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    changed.set(part, at)
+    at += part.length
+  }
+  const view = new DataView(changed.buffer)
+  for (const place of places) view.setUint32(place, view.getUint32(place) + changed.length - file.length)
+  return changed
 }
 
-/** One that none of the sets has, if there is any. */
-export function freeNumber({ sequence, picture }: Sets) {
+/** Those of both, each once. */
+export const joinSets = (sets: Sets, more: Sets): Sets =>
+  sets.map((list, kind) => [...new Map([...list, ...(more[kind] ?? [])].map(set => [String(set), set])).values()])
+
+/** One that none of the sets of an H.264 film has. */
+export function freeNumber([sequence, picture]: Sets) {
   const taken = new Set([...sequence.map(set => numberAt(set, 4)), ...picture.map(set => numberAt(set, 1))])
   return Array.from({ length: 31 }, (_, place) => 31 - place).find(number => !taken.has(number))
 }

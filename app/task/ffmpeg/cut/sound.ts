@@ -23,22 +23,27 @@ export interface SoundPiece {
 }
 
 /**
- * As many packets for each part as follow one another without gaps, never further than half of one from their pictures.
- * Nothing where that cannot be.
+ * The packets of each part follow one another, never further than half of one from their pictures. Where the sound has a
+ * gap there is one in the film, too. Without any the sound has to be encoded.
  */
-export function planSound(heard: number[], length: number, parts: PlannedPart[]): SoundPiece[] | undefined {
-  const isEven = heard.every((time, place) => !place || Math.abs(time - heard[place - 1] - length) < length / 2)
-  if (!isEven || parts.some(({ speed }) => speed !== 1)) return
-  // One before the first, where there is one: players need it to begin with, and leave it out.
-  let end = heard[0] < parts[0].start - length / 2 ? -length : 0
+export function planSound(heard: number[], length: number, parts: PlannedPart[]): SoundPiece[] {
+  if (parts.some(({ speed }) => speed !== 1)) return []
+  const half = length / 2
   const pieces: SoundPiece[] = []
-  for (const part of parts) {
-    const from = Math.round((part.start + end - part.at - heard[0]) / length)
-    const to = from + Math.round((part.at + part.end - part.start - end) / length)
-    const isLast = part === parts.at(-1)
-    if (from < 0 || (to > heard.length && !isLast)) return
-    pieces.push({ from, to: Math.min(to, heard.length), at: end })
-    end += (to - from) * length
+  // One before the first, where there is one: players need it to begin with, and leave it out.
+  let end = heard[0] < parts[0].start - half ? -length : 0
+  for (const { start, end: last, at } of parts) {
+    const late = at - start
+    const first = heard.findIndex(time => time + late > end - half)
+    for (let from = first; from >= 0 && from < heard.length; from++) {
+      const wanted = heard[from] + late
+      const isGap = wanted > end + half
+      const begin = isGap ? wanted : end
+      if (begin > last + late - half) break
+      if (isGap || from === first) pieces.push({ from, to: from, at: begin })
+      pieces.at(-1)!.to++
+      end = begin + length
+    }
   }
   return pieces
 }
