@@ -31,6 +31,9 @@ test('each film that is chosen keeps its shape, until a user or a script has set
   expect(await choose('upright.mp4')).toMatchObject(upright)
   expect(await choose('old camera.mp4')).toMatchObject({ videoX: 96, videoY: 176, videoWidth: 1728, videoHeight: 728 })
   expect(await choose('broken.mp4')).toMatchObject(whole)
+  layout.outputHeight = 1920
+  expect(await choose('old camera.mp4')).toMatchObject({ videoX: 96, videoY: 596, videoWidth: 1728, videoHeight: 728 })
+  layout.outputHeight = 1080
   void choose('plain.mp4')
   expect(await choose('upright.mp4')).toMatchObject(upright)
   layout.videoX = 0

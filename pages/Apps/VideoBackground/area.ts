@@ -1,43 +1,47 @@
-/** Where a film lies that nobody has arranged: in its own shape, as large as the usual area allows. */
+/** Where a film lies that nobody has arranged: in its own shape, in the middle of nine tenths of the output. */
 import { watch } from 'vue'
 import { evenSize } from '../../../app/task/ffmpeg/arguments'
 import { probeMedia, videoFacts } from '../../../app/task/ffmpeg/probe'
 import { fitRect } from '../../../app/task/frame/background'
 import { usualLayout, type BackgroundLayout } from './runner'
 
-const { outputWidth, outputHeight, videoX, videoY, videoWidth, videoHeight } = usualLayout
-const usualArea = { videoX, videoY, videoWidth, videoHeight }
-type Area = typeof usualArea
-const names = Object.keys(usualArea) as (keyof Area)[]
+type Area = Pick<BackgroundLayout, 'videoX' | 'videoY' | 'videoWidth' | 'videoHeight'>
+const names: (keyof Area)[] = ['videoX', 'videoY', 'videoWidth', 'videoHeight']
 
-/** A film that cannot be read gets all of the usual area. */
-export async function areaFor(video: string): Promise<Area> {
-  const film = await probeMedia(video)
-    .then(videoFacts)
-    .catch(() => null)
-  if (!film) return usualArea
-  const { width, height } = fitRect(film, { width: videoWidth, height: videoHeight }, 'contain')
+/** Without a film that can be read it is all of them. */
+export async function areaFor(
+  video: string | undefined,
+  { outputWidth, outputHeight }: Pick<BackgroundLayout, 'outputWidth' | 'outputHeight'>,
+): Promise<Area> {
+  const room = { width: outputWidth * 0.9, height: outputHeight * 0.9 }
+  const told = video ? probeMedia(video).then(videoFacts) : Promise.resolve(room)
+  const film = await told.catch(() => room)
+  const { width, height } = fitRect(film, room, 'contain')
   // Of each side an even half, so that the edges are even, too: two pixels share their colour.
   const [across, down] = [width, height].map(side => evenSize(side / 2))
   return {
-    videoX: outputWidth / 2 - across,
-    videoY: outputHeight / 2 - down,
+    videoX: Math.round(outputWidth / 2) - across,
+    videoY: Math.round(outputHeight / 2) - down,
     videoWidth: 2 * across,
     videoHeight: 2 * down,
   }
 }
 
-/** Gives each film that is chosen its area, until the layout gets another one by hand. */
+/** Gives each film that is chosen its area in each output, until the layout gets another one by hand. */
 export function useFilmArea(layout: BackgroundLayout, video: () => string | undefined) {
-  let given: Area | null = usualArea
+  let given: Area | null = usualLayout
   let work = Promise.resolve()
 
-  async function arrange(path?: string) {
-    const area = path ? await areaFor(path) : usualArea
-    if (path !== video() || !names.every(name => layout[name] === given?.[name])) return
-    Object.assign(layout, (given = area))
+  const isUntouched = () => names.every(name => layout[name] === given?.[name])
+  async function arrange(isLatest: () => boolean) {
+    const area = await areaFor(video(), layout)
+    if (isLatest() && isUntouched()) Object.assign(layout, (given = area))
   }
-  watch(video, path => void (work = arrange(path)))
+  watch([video, () => layout.outputWidth, () => layout.outputHeight], (_new, _old, onCleanup) => {
+    let isLatest = true
+    onCleanup(() => (isLatest = false))
+    work = arrange(() => isLatest)
+  })
 
   return {
     /** Resolves once the film that was chosen last has its area. */

@@ -34,7 +34,7 @@ export const videoBackground = defineTool({
     },
   },
   form: BackgroundForm,
-  usual: async ({ video }) => ({ ...usualLayout, ...(await areaFor(video)) }),
+  usual: async given => ({ ...usualLayout, ...(await areaFor(given.video, { ...usualLayout, ...given })) }),
   card: [
     { step: 'Prepare', icon: mdiVideoOutline, label: 'app.parseVideo', show: ({ job }) => videoTags(job.Prepare) },
     {
