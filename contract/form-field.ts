@@ -60,14 +60,14 @@ function readSpeakers(value: unknown): Speaker[] {
 export const isFileField = ({ type }: Pick<ParamDefinition, 'type'>) => type === 'file' || type === 'audio'
 
 /**
- * The files that may go to a server on another machine, by field: only those that somebody has chosen. A form lists them
- * under "_", since its other values may have come from that server. Without any name that begins with "_" the values are
- * from no form but from an outside program, which has chosen them all.
+ * The files that may go to a server on another machine, by field: only those that somebody has chosen. A form names their
+ * fields under "_", since its other values may have come from that server. Without any name that begins with "_" the
+ * values are from no form but from an outside program, which has chosen them all.
  */
 export function filesToSend(values: Record<string, any>, fields: ParamDefinition[]): Record<string, any> {
-  if (Object.keys(values).some(name => name.startsWith('_'))) return recordOf(values._)
-  const given = fields.filter(field => isFileField(field) && values[field.name])
-  return Object.fromEntries(given.map(({ name }) => [name, values[name]]))
+  const isFromForm = Object.keys(values).some(name => name.startsWith('_'))
+  const names = isFromForm ? Object.keys(recordOf(values._)) : fields.filter(isFileField).map(({ name }) => name)
+  return Object.fromEntries(names.filter(name => name in values).map(name => [name, values[name]]))
 }
 
 /** The names of a server's functions: a list of them, or a record that says more of each. */

@@ -1,11 +1,19 @@
-import '../../test/mapi'
+import { dataRoot } from '../../test/mapi'
 import '../../test/runner'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { httpApiDocEn, httpApiDocZh } from '../../contract/documents'
 import type { ServerRecord } from '../../contract/record'
+import { eventually } from '../../test/eventually'
+import { startRemote } from '../../test/remote'
 import { completeTask } from './completeTask'
+import { readServerConfig } from '../server/config'
+import { newFields, valuesOf } from '../server/paramForm'
+import { readRemoteServer } from '../server/remoteServer'
 import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
+import { TaskService } from '../task/service'
 import { SoundVoiceService } from '../voice/voice'
 import { functionCallRegistry } from '../workflow/functions'
 
@@ -121,4 +129,25 @@ test('a program that gives a setting which the form would not take reads why', a
   const speedFor = async (speed: unknown) => (await complete('VideoSpeed', { speed })).modelConfig!.speed
   expect(await speedFor('1.5')).toBe(1.5)
   for (const speed of ['fast', -1]) await expect(speedFor(speed)).rejects.toThrow('请设置有效的播放速度')
+})
+
+test('a file that a program lays over one of a saved voice goes to the server on another machine', async () => {
+  const fields = ['mood', 'noise'].map(name => ({ name, type: 'audio' }))
+  const remote = await startRemote({ functions: { soundTts: { param: fields } } })
+  const rack = await readRemoteServer(remote.url)
+  await servers.add(rack)
+  const form = newFields((await readServerConfig(rack)).functions.soundTts.param)
+  const [saved, own] = ['saved.wav', 'own.wav'].map(name => join(dataRoot, name))
+  for (const file of [saved, own]) writeFileSync(file, file)
+  form[0].value = saved
+  const server = { serverKey: rack.key, serverName: rack.name, serverTitle: '', serverVersion: rack.version }
+  const content = { ...server, type: 'tts' as const, previewUrl: '', previewText: '', param: valuesOf(form) }
+  await SoundVoiceService.add({ title: 'Rita', content })
+
+  const asked = await complete('SoundGenerate', { text: 'Hello', voiceId: 'Rita' }, { mood: own, noise: own })
+  const id = await TaskService.submit({ biz: 'SoundGenerate', ...asked })
+  await eventually(async () => expect(await TaskService.get(id)).toMatchObject({ status: 'success' }))
+  expect(remote.files.map(({ content }) => content)).toEqual([own, expect.any(String)])
+  expect(remote.task().modelConfig.param).toMatchObject({ mood: '/stored/1', noise: '/stored/1' })
+  await remote.stop()
 })

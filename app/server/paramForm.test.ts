@@ -1,6 +1,6 @@
 import '../../test/mapi'
 import { expect, test } from 'vitest'
-import { readFields } from '../../contract/form-field'
+import { filesToSend, readFields } from '../../contract/form-field'
 import type { ParamDefinition } from '../../contract/record'
 import { configOf } from './config'
 import { describeValues, fillFields, firstMissing, newFields, valuesOf } from './paramForm'
@@ -88,21 +88,22 @@ test('a server on another machine fills no field that takes a file, and shows no
     { name: 'a', type: 'audio', defaultValue: '/key', default: '/key' },
     { name: 'b', type: 'other', defaultValue: '/key' },
     { name: '_', type: 'input', defaultValue: { b: '/key' } },
+    { name: 'a', type: 'input', defaultValue: '/key' },
     { name: 'c', type: 'speaker', speakers },
   ]
   const form = configOf({ functions: { asr: { param } } }).functions.asr.param
-  expect(form[3].speakers!.map(({ cover }) => cover)).toEqual(['', '', 'data:image/png,', 'https://a/b.png'])
+  expect(form[4].speakers!.map(({ cover }) => cover)).toEqual(['', '', 'data:image/png,', 'https://a/b.png'])
 
   const fields = newFields(form)
-  const chosen = () => valuesOf(fields)._
-  expect([fields[0].value, chosen()]).toEqual([null, undefined])
+  const sent = () => filesToSend(valuesOf(fields), [])
+  expect(sent()).toEqual({ a: null })
   fields[0].value = '/own.wav'
-  expect(chosen()).toEqual({ a: '/own.wav' })
+  expect(sent()).toEqual({ a: '/own.wav' })
   // What was a text when it was stored is no file that somebody has chosen.
   fillFields(fields, { a: '/key', _a: 'A' })
-  expect(chosen()).toBeUndefined()
-  fillFields(fields, { a: '/own.wav', _a: 'A', _: { a: '/own.wav' } })
-  expect(chosen()).toEqual({ a: '/own.wav' })
+  expect(sent()).toEqual({ a: null })
+  fillFields(fields, { a: '/own.wav', _a: 'A', _: { a: true } })
+  expect(sent()).toEqual({ a: '/own.wav' })
 })
 
 test('samples that a package brings are found in its folder, and nowhere above it', () => {

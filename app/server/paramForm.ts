@@ -5,8 +5,8 @@ import { ObjectUtil } from '../lib/object'
 
 /**
  * Each value by its name; "_" and the name holds the field's title, "__" and the name the title of a chosen voice, "_"
- * alone the files that are to go to another machine. It is stored with the task, shown in its card, and sent to the model
- * as it is.
+ * alone the names of the fields whose files go to another machine. It is stored with the task, shown in its card, and sent
+ * to the model as it is.
  */
 export type ParamValues = Record<string, any>
 
@@ -46,9 +46,10 @@ export function valuesOf(fields: ParamField[]): ParamValues {
     values[`_${name}`] = title
     if (type === 'speaker') values[`__${name}`] = speaker ? speaker.title : value
   }
-  const files = fields.filter(({ isSent, value }) => isSent && isFilled(value)).map(({ name, value }) => [name, value])
-  // "_" comes last, so that no field of that name can take its place.
-  return { ...values, _: files.length ? Object.fromEntries(files) : undefined }
+  // These come last, so that no other field of such a name can take their place.
+  const sent = fields.filter(({ isSent }) => isSent)
+  for (const { name, value } of sent) values[name] = value
+  return { ...values, _: sent.length ? Object.fromEntries(sent.map(({ name }) => [name, true])) : undefined }
 }
 
 /** What a task card says about the values. Long ones stand in a row of their own. */

@@ -57,7 +57,7 @@ const titles = { _note: 'Note', _voice: sound }
 test.each<[string, object, object]>([
   [
     'a form that the user has filled',
-    { ...both, ...titles, _: { voice: sound } },
+    { ...both, ...titles, _: { voice: true } },
     { ...both, ...titles, voice: '/stored/1' },
   ],
   ['a form with values of the server', { ...both, ...titles }, { ...both, ...titles }],
