@@ -98,9 +98,14 @@ export function speechInput(form: Omit<SoundGenerateFormValue, 'serverName' | 's
   throw new Fault(`SoundGenerate.error - type error ${type}`)
 }
 
-/** A program may write each recording that it has cloned to the same file. */
-const changeTime = async (file?: string) =>
-  file && (await $mapi.file.exists(file)) ? (await $mapi.file.stat(file)).lastModified : undefined
+/** When the files among the values were changed: a program may write each that it gives to the same path. */
+const changeTimes = (values: unknown[]) =>
+  Promise.all(
+    values.map(async value => {
+      if (typeof value !== 'string' || !value || !(await $mapi.file.exists(value))) return
+      return (await $mapi.file.stat(value)).lastModified
+    }),
+  )
 
 export async function soundGenerateCall(
   biz: string,
@@ -112,9 +117,9 @@ export async function soundGenerateCall(
 ) {
   const spoken = await applySoundGenerateReplaceContent(text, option.whole)
   const texts = { failure: 'SoundGenerate fail', empty: 'error.soundGenerateResultEmpty' } as const
-  const inputs = { soundGenerate, text: spoken, recorded: await changeTime(soundGenerate.promptUrl) }
-  return makeFile(soundGenerate, inputs, option, texts, () => {
-    const { functionName, ...input } = speechInput(soundGenerate)
+  const { functionName, ...input } = speechInput(soundGenerate)
+  const changed = await changeTimes([input.promptAudio, ...Object.values(input.param)])
+  return makeFile(soundGenerate, { soundGenerate, text: spoken, changed }, option, texts, () => {
     const id = useServerStore().generateTaskId(biz, bizId)
     const { taskIdResultKey } = option
     const data = { id, result, ...input, text: spoken }
@@ -133,7 +138,8 @@ export async function soundAsrCall(
   const servers = useServerStore()
   const serverKey = soundAsr.serverKey || namedServerKey(soundAsr)
   const server = await servers.find(serverKey)
-  const key = cacheKey(server, { soundAsr, audio })
+  const changed = await changeTimes([audio, ...Object.values(soundAsr.param ?? {})])
+  const key = cacheKey(server, { soundAsr, audio, changed })
   const known = cache && (await $mapi.file.cacheGet(key))
   if (known) return { type: 'success', ...noTimes, records: known }
   if (!server) throw new Fault(`SoundAsr server not found: ${serverKey}`)

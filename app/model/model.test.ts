@@ -166,14 +166,18 @@ test('a text that was spoken before is not spoken again, though its model overwr
   expect(await speak('ten apples')).toEqual(['other', expect.anything()])
 })
 
-test('a cloned voice is that of the recording as it is now', async () => {
-  const promptUrl = join(dataRoot, 'recording.wav')
+const recording = join(dataRoot, 'recording.wav')
+
+test.each([
+  ['soundClone', { type: 'SoundClone', promptUrl: recording }],
+  ['soundTts', { type: 'SoundTts', ttsParam: { mood: recording } }],
+] as const)('what %s speaks is like the recording as it is now', async (functionName, form) => {
   const speak = async (person: string) => {
-    writeFileSync(promptUrl, person)
+    writeFileSync(recording, person)
     writeFileSync(sound, `as ${person}`)
-    const { url } = await soundGenerateCall('LongTextTts', 1, { type: 'SoundClone', ...server, promptUrl }, {}, 'hello')
+    const { url } = await soundGenerateCall('LongTextTts', 1, { ...server, ...form }, {}, 'hello')
     return readFileSync(url, 'utf8')
   }
-  await setAnswers({ soundClone: { url: sound } })
+  await setAnswers({ [functionName]: { url: sound } })
   expect([await speak('Ann'), await speak('Bob')]).toEqual(['as Ann', 'as Bob'])
 })
