@@ -3,9 +3,15 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serve } from '../test/serve'
 import { createFileService, type FileService, type TextLine } from './file'
+
+/** A disk with room for small files only. */
+vi.mock('node:fs/promises', async original => ({
+  ...(await original<object>()),
+  statfs: async () => ({ blocks: 9, bavail: 1, bsize: 100_000_000 }),
+}))
 
 const awkward = ['a b', `it's "quoted"`, '$(touch x)', '#1 100%25', '中文名字', '🎬 clip', '-rf']
 
@@ -149,13 +155,17 @@ test('a followed text gives its last lines, then each new one once it is complet
   await expect(file.watchText('', () => {})).rejects.toThrow('path is empty')
 })
 
-test('a download replaces the old file only when it is whole', async () => {
+test('a download replaces the old file only when it is whole, and never fills the disk', async () => {
+  function* endless() {
+    for (;;) yield Buffer.alloc(1_000_000)
+  }
   const { url: address, stop } = await serve((request, response) => {
     if (request.url === '/missing') return response.writeHead(404).end()
     if (request.url === '/broken') {
       response.writeHead(200, { 'content-length': 10 }).write('half')
       return void setImmediate(() => response.destroy())
     }
+    if (request.url === '/endless') return void Readable.from(endless()).pipe(response)
     if (request.url === '/unmeasured') return void response.write(request.headers['user-agent'], () => response.end())
     response.writeHead(200, { 'content-length': 5 }).end('whole')
   })
@@ -164,6 +174,7 @@ test('a download replaces the old file only when it is whole', async () => {
   for (const name of ['missing', 'broken']) {
     await expect(file.download(`${address}/${name}`, path)).rejects.toThrow(`DownloadError:${address}/${name}`)
   }
+  await expect(file.download(`${address}/endless`, path)).rejects.toThrow('ENOSPC')
   expect(await file.read(path)).toBe('old')
   expect(await drafts(root)).toEqual([])
   const shares: number[][] = []

@@ -1,9 +1,7 @@
 /** How model-server modules send HTTP requests. */
-import { createWriteStream } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { pipeline } from 'node:stream/promises'
 import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
+import { writeReceived } from '../../service/file/download'
 import { longestSilence, send, type HttpRequest } from '../../service/http'
 import { log } from '../log'
 import { file } from '../services'
@@ -72,8 +70,7 @@ export async function requestPostSuccess(url: string, data?: any, option?: Reque
 }
 
 export async function requestUrlFileToLocal(url: string, path: string, option?: HttpRequest) {
-  const response = await fetchWell(url, option)
-  await pipeline(response.body, createWriteStream(path))
+  await writeReceived(path, (await fetchWell(url, option)).body)
 }
 
 /** How often a result is fetched, and the pause between two tries in milliseconds: the work behind it may have taken hours. */
@@ -89,12 +86,8 @@ export async function fetchFile(url: string, signal: AbortSignal) {
       return path
     } catch (thrown) {
       // What the server itself refuses it will refuse again.
-      if (thrown instanceof Fault || fetched === fetches || signal.aborted) {
-        // Half a file is of no use, and may have filled the disk.
-        await rm(path, { force: true })
-        signal.throwIfAborted()
-        throw thrown
-      }
+      signal.throwIfAborted()
+      if (thrown instanceof Fault || fetched === fetches) throw thrown
       await sleep(fetchPause)
     }
 }

@@ -1,4 +1,5 @@
 /** Fetches a file from a web address. */
+import { statfs } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../../contract/fault'
 import { longestSilence, send } from '../http'
@@ -30,5 +31,28 @@ export async function download(url: string, path: string, userAgent: string, pro
     }
     if (total && !packed && received !== total) throw new Fault(`DownloadError:${url}`)
   }
-  await replaceFile(path, async draft => pipeline(receive, await writerTo(draft)))
+  await writeReceived(path, receive())
 }
+
+/** Bytes that stay free for the system and all other work, and those between two looks. What is smaller always fits. */
+const reserve = 200_000_000
+const stride = 20_000_000
+
+/** Writes what another machine sends. However much that is, it does not fill the disk, and nothing half is left. */
+export const writeReceived = (path: string, chunks: AsyncIterable<Uint8Array>) =>
+  replaceFile(path, async draft => {
+    async function* whileThereIsRoom() {
+      let unseen = 0
+      for await (const chunk of chunks) {
+        unseen += chunk.length
+        if (unseen > stride) {
+          unseen = 0
+          const { blocks, bavail, bsize } = await statfs(draft)
+          // Some drives of other machines tell nothing.
+          if (blocks && bavail * bsize < reserve) throw new Fault('ENOSPC: the rest of the disk is for other work')
+        }
+        yield chunk
+      }
+    }
+    await pipeline(whileThereIsRoom, await writerTo(draft))
+  })
