@@ -34,7 +34,7 @@ const unpackers: Record<string, () => NodeJS.ReadWriteStream> = {
 }
 
 /** Bytes that an answer may take in memory. No honest server comes near; another one would fill all that there is. */
-export const longestAnswer = 200_000_000
+const longestAnswer = 200_000_000
 
 export async function send(url: string, { follow = true, silence = 0, dispatcher, ...init }: HttpRequest = {}) {
   const { request, agent, redirect } = await (client ??= load())
@@ -56,15 +56,19 @@ export async function send(url: string, { follow = true, silence = 0, dispatcher
   const unpack = unpackers[String(answer.headers['content-encoding'])]
   const body: Readable = unpack ? (pipeline(answer.body, unpack(), () => {}) as any) : answer.body
 
-  async function bytes() {
-    const chunks: Buffer[] = []
+  /** The answer as it comes, as far as it would fit into the memory. */
+  async function* chunks() {
     let size = 0
     for await (const chunk of body) {
       size += chunk.length
       if (size > longestAnswer) throw new Fault('AnswerTooLong')
-      chunks.push(chunk)
+      yield chunk as Buffer
     }
-    return Buffer.concat(chunks)
+  }
+  async function bytes() {
+    const all: Buffer[] = []
+    for await (const chunk of chunks()) all.push(chunk)
+    return Buffer.concat(all)
   }
   const text = async () => new TextDecoder().decode(await bytes())
   return {
@@ -74,6 +78,7 @@ export async function send(url: string, { follow = true, silence = 0, dispatcher
     ok: statusCode >= 200 && statusCode < 300,
     /** The answer as a stream, however long it is; the others take it whole. */
     body,
+    chunks,
     bytes,
     text,
     json: async (): Promise<any> => JSON.parse(await text()),

@@ -1,8 +1,9 @@
 /** Servers that offer tools to models, asked as their protocol wants it: within a session, and with answers as they come. */
-import type { Transport } from '@modelcontextprotocol/client'
+import type { FetchLike, Transport } from '@modelcontextprotocol/client'
+import { Readable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
-import { longestAnswer } from './http'
+import { send } from './http'
 
 /** A tool may work for as long as it likes. */
 const timeout = 2 ** 31 - 1
@@ -10,21 +11,34 @@ const timeout = 2 ** 31 - 1
 /** What a server says to the end of its session changes nothing any more. Milliseconds that it has for that. */
 const endingTime = 1000
 
+/** Statuses whose answers may have no body. */
+const bare = [204, 205, 304]
+
+/** For the protocol's client, which asks as browsers do. */
+const fetch: FetchLike = async (url, { method, headers, body, signal } = {}) => {
+  const answer = await send(String(url), {
+    method,
+    headers: Object.fromEntries(new Headers(headers)),
+    body: body as string,
+    signal: signal ?? undefined,
+  })
+  const { status, statusText } = answer
+  const chunks = bare.includes(status) ? null : (Readable.toWeb(Readable.from(answer.chunks())) as ReadableStream)
+  return new Response(chunks, { status, statusText, headers: answer.headers as Record<string, string> })
+}
+
 export async function openToolServer(address: string) {
   const { Client, SSEClientTransport, StreamableHTTPClientTransport } = await import('@modelcontextprotocol/client')
-  const { Agent, fetch } = await import('undici')
-  const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0, maxResponseSize: longestAnswer })
-  const patient = { fetch: ((url: string, init: object) => fetch(url, { ...init, dispatcher })) as any }
 
   async function connect(transport: Transport) {
     const client = new Client({ name: AppConfig.name, version: AppConfig.version })
     await client.connect(transport)
     return client
   }
-  const transport = new StreamableHTTPClientTransport(new URL(address), patient)
+  const transport = new StreamableHTTPClientTransport(new URL(address), { fetch })
   const client = await connect(transport).catch(refusal =>
     // Older servers, and many bridges, keep one connection open for all answers.
-    connect(new SSEClientTransport(new URL(address), patient)).catch(() => Promise.reject(refusal)),
+    connect(new SSEClientTransport(new URL(address), { fetch })).catch(() => Promise.reject(refusal)),
   )
   return {
     listTools: async (): Promise<unknown[]> => (await client.listTools()).tools,
