@@ -5,7 +5,7 @@
 import { pipeline, type Readable } from 'node:stream'
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
 import type { Dispatcher, FormData } from 'undici'
-import { Fault } from '../contract/fault'
+import { withinMemory } from '../contract/answer'
 
 /** Loads the client with the first request, since it takes a tenth of a second. */
 const load = async () => {
@@ -33,9 +33,6 @@ const unpackers: Record<string, () => NodeJS.ReadWriteStream> = {
   br: createBrotliDecompress,
 }
 
-/** Bytes that an answer may take in memory. No honest server comes near; another one would fill all that there is. */
-const longestAnswer = 200_000_000
-
 export async function send(url: string, { follow = true, silence = 0, dispatcher, ...init }: HttpRequest = {}) {
   const { request, agent, redirect } = await (client ??= load())
   const headers = { ...usualHeaders, ...lowerCase(init.headers) }
@@ -56,19 +53,10 @@ export async function send(url: string, { follow = true, silence = 0, dispatcher
   const unpack = unpackers[String(answer.headers['content-encoding'])]
   const body: Readable = unpack ? (pipeline(answer.body, unpack(), () => {}) as any) : answer.body
 
-  /** The answer as it comes, as far as it would fit into the memory. */
-  async function* chunks() {
-    let size = 0
-    for await (const chunk of body) {
-      size += chunk.length
-      if (size > longestAnswer) throw new Fault('AnswerTooLong')
-      yield chunk as Buffer
-    }
-  }
   async function bytes() {
-    const all: Buffer[] = []
-    for await (const chunk of chunks()) all.push(chunk)
-    return Buffer.concat(all)
+    const chunks: Buffer[] = []
+    for await (const chunk of withinMemory<Buffer>(body)) chunks.push(chunk)
+    return Buffer.concat(chunks)
   }
   const text = async () => new TextDecoder().decode(await bytes())
   return {
@@ -78,7 +66,6 @@ export async function send(url: string, { follow = true, silence = 0, dispatcher
     ok: statusCode >= 200 && statusCode < 300,
     /** The answer as a stream, however long it is; the others take it whole. */
     body,
-    chunks,
     bytes,
     text,
     json: async (): Promise<any> => JSON.parse(await text()),

@@ -2,6 +2,7 @@
 import type { FetchLike, Transport } from '@modelcontextprotocol/client'
 import { Readable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
+import { withinMemory } from '../contract/answer'
 import { AppConfig } from '../contract/config'
 import { send } from './http'
 
@@ -23,7 +24,9 @@ const fetch: FetchLike = async (url, { method, headers, body, signal } = {}) => 
     signal: signal ?? undefined,
   })
   const { status, statusText } = answer
-  const chunks = bare.includes(status) ? null : (Readable.toWeb(Readable.from(answer.chunks())) as ReadableStream)
+  const chunks = bare.includes(status)
+    ? null
+    : (Readable.toWeb(Readable.from(withinMemory(answer.body))) as ReadableStream)
   return new Response(chunks, { status, statusText, headers: answer.headers as Record<string, string> })
 }
 

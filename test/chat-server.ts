@@ -14,6 +14,11 @@ const answers: Record<string, (response: ServerResponse, prompt: string) => unkn
   half: response => response.setHeader('Content-Type', 'application/json').end('{"choices": ['),
   poor: response => say(response, { error: { code: 'insufficient_quota' } }, 429),
   silent: () => {},
+  endless: response => {
+    const chunk = Buffer.alloc(1_000_000, 'x')
+    const write = () => void (response.destroyed || response.write(chunk, write))
+    write()
+  },
 }
 
 function say(response: ServerResponse, body: object, status = 200) {

@@ -57,6 +57,7 @@ test.each([
   ['JSON that says something else', 'nonsense', {}, /^Invalid response format: {"hello":"world"}$/],
   ['half an answer', 'half', {}, /^Failed to parse return data: /],
   ['no answer in time', 'silent', { timeLimit: 100 }, /^ProcessTimeout$/],
+  ['an answer without end', 'endless', {}, /^AnswerTooLong$/],
   ['nobody there', 'echo', { apiHost: 'http://127.0.0.1:1' }, /^http:\/\/127.0.0.1:1 does not answer/],
   ['a text in place of a key', 'echo', { apiKey: '密钥' }, /^Please input API Key$/],
   ['no address', 'echo', { apiUrl: '' }, /^Please input API URL$/],

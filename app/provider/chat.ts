@@ -1,4 +1,5 @@
 /** Asks a language model one question and waits for the whole answer. */
+import { withinMemory } from '../../contract/answer'
 import { listOf, recordOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import type { Result } from '../../contract/record'
@@ -91,6 +92,7 @@ async function openAiChat(url: string, prompt: string, option: ChatOption, confi
   }
 }
 
+/** The browser sends it, since it knows the proxy of the system: many reach the makers of models through one only. */
 async function post(url: string, body: object, { apiKey, signal, timeLimit = 600_000 }: ChatConfig) {
   const limit = AbortSignal.timeout(timeLimit)
   try {
@@ -100,10 +102,14 @@ async function post(url: string, body: object, { apiKey, signal, timeLimit = 600
       body: JSON.stringify(body),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
     })
-    return { response, text: await response.text() }
+    const decoder = new TextDecoder()
+    let text = ''
+    for await (const bytes of withinMemory(response.body ?? [])) text += decoder.decode(bytes, { stream: true })
+    return { response, text: text + decoder.decode() }
   } catch (error) {
     signal?.throwIfAborted()
     if (limit.aborted) throw new Fault('ProcessTimeout')
+    if (error instanceof Fault) throw error
     const reason = withoutKey(faultText(error), apiKey)
     throw new Fault(translate('error.remoteUnreachable', { address: new URL(url).origin, reason }))
   }
