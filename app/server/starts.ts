@@ -11,6 +11,8 @@ const { STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
 const startTime = 300_000
 const pingPause = 2_000
 
+export type ServerStarts = ReturnType<typeof createServerStarts>
+
 export function createServerStarts(
   { getServerRuntime, begin, openChannel, end }: ServerRuntimes,
   serverInfo: (record: AnyServerRecord) => Promise<ServerInfo>,

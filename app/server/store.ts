@@ -1,34 +1,16 @@
-/** The model servers of this machine: their records, starting and stopping them, and every call of a model. */
+/** The model servers that the user has: their records, and starting and stopping them. */
 import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
-import {
-  generateServerKey,
-  namedServerKey,
-  type ServerFunctionData,
-  type ServerFunctionResult,
-  type ServerInfo,
-  type ServerRecord,
-} from '../../contract/record'
+import { generateServerKey, type ServerInfo, type ServerRecord } from '../../contract/record'
 import { ObjectUtil } from '../lib/object'
-import { generateTaskId, taskOfCall } from '../task/callId'
-import { onChange } from '../task/change'
-import type { TaskId } from '../task/queue'
-import { TaskService } from '../task/service'
-import { useServerCloudStore } from './cloud'
+import { generateTaskId } from '../task/callId'
 import { createServerCalls } from './calls'
-import {
-  EnumServerStatus,
-  isCloudName,
-  isComfyUI,
-  needsNoStart,
-  type AnyServerRecord,
-  type LiveServerRecord,
-} from './record'
+import { useServerCloudStore } from './cloud'
+import { EnumServerStatus, isCloudName, needsNoStart, type AnyServerRecord, type LiveServerRecord } from './record'
 import { createServerRuntimes } from './runtimes'
 import { packageChange, scanPackages } from './scan'
 import { createServerStarts } from './starts'
-import { useTaskStore } from '../task/store'
 
 const { STOPPED, STARTING, RUNNING, STOPPING, ERROR } = EnumServerStatus
 
@@ -41,10 +23,6 @@ export const useServerStore = defineStore('server', () => {
   const runtimes = createServerRuntimes()
   const { getServerRuntime, openChannel, end, forget } = runtimes
   const { launch, followStart, wakeComfyUI, ping } = createServerStarts(runtimes, serverInfo)
-  const calls = createServerCalls(async (key, server) => {
-    if (getByKey(key)) await cancel({ key })
-    else if (server) await $mapi.server.cancel(server)
-  })
 
   const records = computed(() => stored.value.map(withState))
 
@@ -97,14 +75,6 @@ export const useServerStore = defineStore('server', () => {
     }
   }
   const loaded = init()
-  onChange(null, (bizId, type, biz) => {
-    // The runs of workflows have ids of their own.
-    if (biz === 'Workflow') return
-    // A task that failed for another reason, such as its time limit, may have left a call behind.
-    const isLeft = type === 'fail' && calls.worksFor(String(bizId))
-    if (type === 'requestCancel' || isLeft)
-      cancelTask(bizId).catch(error => $mapi.log.error('Server.CancelTask.Error', faultText(error)))
-  })
 
   // Records
 
@@ -202,59 +172,7 @@ export const useServerStore = defineStore('server', () => {
     }
   }
 
-  // Calls
-
-  /** Calls a model function. A failure in the server is an answer with code -1. */
-  async function call(
-    server: ServerInfo,
-    functionName: string,
-    data: ServerFunctionData,
-    option: { timeout?: number; taskIdResultKey?: string } = {},
-  ): Promise<ServerFunctionResult> {
-    const record = getByNameVersion(server.name, server.version)
-    if (!record) throw new Fault('ServerNotFound')
-    const task = taskOfCall(data?.id)
-    const end = calls.begin({ key: record.key, row: task?.bizId ?? '', server })
-    showCalls(record)
-    try {
-      const awake = isComfyUI(record) ? await wakeComfyUI(record) : server
-      // Work that was given up but has not noticed yet keeps no server busy.
-      if (task) useTaskStore().cancelCheck(task.biz, task.bizId)
-      const { logFile, eventChannelName } = awake
-      const info = { ...server, logFile, eventChannelName }
-      return await $mapi.server.callFunctionWithException(info, functionName, data, option)
-    } finally {
-      end()
-      showCalls(record)
-    }
-  }
-
-  function showCalls(record: AnyServerRecord) {
-    if (needsNoStart(record)) getServerRuntime(record).autoStartStatus = calls.isBusy(record.key) ? RUNNING : STOPPED
-  }
-
-  async function cancel({ key }: { key: string }) {
-    const found = getByKey(key)
-    if (found?.status !== RUNNING) throw new Fault('StatusError')
-    await $mapi.server.cancel(await serverInfo(found))
-  }
-
-  async function cancelTask(bizId: number) {
-    const { serverName, serverVersion } = (await TaskService.get(bizId)) ?? {}
-    const named = serverName && serverVersion ? [namedServerKey({ serverName, serverVersion })] : []
-    await calls.cancelRow(String(bizId), named)
-  }
-
-  /** What a runner needs: the task's row and its server, if it names one. */
-  async function prepareForTask(bizId: TaskId) {
-    const record = await TaskService.get(bizId)
-    if (!record) throw new Fault('record not found')
-    const { serverName, serverVersion } = record
-    if (!serverName || !serverVersion) return { record, server: null, serverInfo: null }
-    const server = await find(namedServerKey({ serverName, serverVersion }))
-    if (!server) throw new Fault('server not found')
-    return { record, server, serverInfo: await serverInfo(server) }
-  }
+  const { call, prepareForTask } = createServerCalls({ getByKey, find, serverInfo, getServerRuntime, wakeComfyUI })
 
   return {
     isReady,
@@ -268,7 +186,6 @@ export const useServerStore = defineStore('server', () => {
     generateTaskId,
     start,
     stop,
-    cancel,
     updateSetting,
     delete: remove,
     add,
