@@ -1,18 +1,6 @@
-/** What the form for an avatar video gives, as it is kept with the task. */
+/** The form for the model that makes an avatar video. */
 import { mdiAccountCircleOutline } from '@mdi/js'
 import type { ModelFormDefinition } from '../model/form'
-
-export interface VideoGenFormValue {
-  serverKey: string
-  serverName: string
-  serverTitle: string
-  serverVersion: string
-  videoTemplateId: number
-  videoTemplateName: string
-  /** The clip in the hub. */
-  videoTemplateUrl: string
-  param: Record<string, any>
-}
 
 export const videoGenForm: ModelFormDefinition = {
   name: 'VideoGenForm',

@@ -26,12 +26,16 @@ function functionsOf({ functions, config }: ServerRecord) {
   }))
 }
 
+const identityOf = (record: ServerRecord) => ({
+  id: generateServerKey(record),
+  name: record.name,
+  version: record.version,
+  title: record.title || record.name,
+})
+
 export function summarize(record: ServerRecord) {
   return {
-    id: generateServerKey(record),
-    name: record.name,
-    version: record.version,
-    title: record.title || record.name,
+    ...identityOf(record),
     functions: functionsOf(record).map(({ name, args, definition }) => ({
       name,
       args,
@@ -80,10 +84,7 @@ export async function describe(record: ServerRecord) {
   const config = recordOf(record.config)
   const { functions, general } = await configOf(record)
   return {
-    id: generateServerKey(record),
-    name: record.name,
-    version: record.version,
-    title: record.title || record.name,
+    ...identityOf(record),
     description: config.description ?? '',
     type: record.type || config.type || 'local',
     requirements: {

@@ -15,6 +15,13 @@ const callables: Record<string, Callable> = {
   comfyui: { biz: 'GeneralComfyUI', titleFrom: null, title: 'ComfyUI 工作流任务' },
 }
 
+/** How tasks name their server. */
+const chosenServer = ({ name, title, version }: ServerRecord) => ({
+  serverName: name,
+  serverTitle: title || name,
+  serverVersion: version,
+})
+
 /** Writes the task and answers its kind and id; the main window's queue runs it. */
 export async function submitCall(record: ServerRecord, functionName: string, param: Fields) {
   if (functionName === 'comfyui') [functionName, param] = await routeWorkflow(record, param)
@@ -25,9 +32,7 @@ export async function submitCall(record: ServerRecord, functionName: string, par
   const taskId = insertTask({
     biz,
     title: (titleFrom && String(param[titleFrom] ?? '').slice(0, 20)) || title,
-    serverName: record.name,
-    serverTitle: record.title || record.name,
-    serverVersion: record.version,
+    ...chosenServer(record),
     param: ['videoGen', 'asr', 'comfyui'].includes(functionName) ? recordOf(param.param) : {},
     modelConfig: buildTaskModelConfig(functionName, record, param),
   })
@@ -46,14 +51,7 @@ function buildTaskModelConfig(functionName: string, record: ServerRecord, param:
   const serverKey = generateServerKey(record)
   const values = recordOf(param.param)
   const { text = '', prompt = '', audio = '', image = '' } = param
-  const form = (type: string) => ({
-    serverName: record.name,
-    serverTitle: record.title || record.name,
-    serverVersion: record.version,
-    type,
-    serverKey,
-    param: values,
-  })
+  const form = (type: string) => ({ ...chosenServer(record), type, serverKey, param: values })
   switch (functionName) {
     case 'soundTts':
       return { type: 'SoundTts', ttsServerKey: serverKey, ttsParam: values, text }

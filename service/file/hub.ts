@@ -31,12 +31,17 @@ export function createHub(
 
   const isHubFile = async (path: string) => !!path && isBelow(path, await hubRoot())
 
-  /** A free name, lets `fill` write there, and answers the way the caller wants the new file to be named. */
-  async function save(ext: string, option: HubNameOption, fill: (path: string) => Promise<void>) {
+  async function newPlace(ext: string, option: HubNameOption) {
     const root = await hubRoot()
     const name = await freeName(root, ext, option)
     const path = join(root, name)
     await note(path)
+    return { name, path }
+  }
+
+  /** Lets `fill` write a new file, and answers it the way the caller wants it to be named. */
+  async function save(ext: string, option: HubNameOption, fill: (path: string) => Promise<void>) {
+    const { name, path } = await newPlace(ext, option)
     await fill(path)
     return option.returnFullPath === false ? name : slashes(path)
   }
@@ -65,10 +70,7 @@ export function createHub(
     /** A name for a file that the caller writes. */
     async hubFile(ext: string, option: HubNameOption & { autoCreateDir?: boolean } = {}) {
       if (!ext) throw new Fault('HubSave.FilePathEmpty')
-      const root = await hubRoot()
-      const name = await freeName(root, ext, option)
-      const path = join(root, name)
-      await note(path)
+      const { name, path } = await newPlace(ext, option)
       if (option.autoCreateDir !== false) await makeFolder(dirname(path))
       return option.returnFullPath === false ? name : path
     },
