@@ -112,22 +112,28 @@ async function inputDuration(args: string[]) {
   return place ? mediaDuration(args[place]).catch(() => 0) : 0
 }
 
+/** Of the machine, not of a file: it would befall another way to do the same, too. */
+export class MachineFault extends Fault {}
+
 function ffmpegFault(failure: string) {
   const [, code, output] = /failed with code (-?\d+) : ([^]*)/.exec(failure) ?? []
-  if (!code) return new Fault(failure)
   const wasKilled = Number(code) > 128 && Number(code) < 160
-  return new Fault(`FFmpeg error (code ${code}): ${wasKilled ? translate('error.ffmpegKilled') : reasonIn(output)}`)
+  const said = code ? reasonIn(output) : failure
+  const reason = wasKilled ? translate('error.ffmpegKilled') : said
+  const Kind = wasKilled || machineFailure.test(reason) ? MachineFault : Fault
+  return new Kind(code ? `FFmpeg error (code ${code}): ${reason}` : reason)
 }
+
+const machineFailure =
+  /(No space left on device|Input\/output error|Permission denied|Read-only file system|Cannot allocate memory)$/
 
 /** What the system refuses ends the work; else the first error behind the last word of progress is what the others follow from. */
 function reasonIn(output: string) {
   const lines = output.split(/[\r\n]+/).filter(line => line.trim())
   const progress = lines.findLastIndex(line => / size= /.test(line))
   const errors = lines.slice(progress + 1).filter(line => /\[(error|fatal)] /.test(line))
-  const refusal = errors.find(line =>
-    /(No space left on device|Input\/output error|Permission denied|Read-only file system|Cannot allocate memory|Invalid data found when processing input)$/.test(
-      line,
-    ),
+  const refusal = errors.find(
+    line => machineFailure.test(line) || line.endsWith('Invalid data found when processing input'),
   )
   return (refusal ?? errors[0] ?? lines.at(-1) ?? '').replace(/^.*?\[(error|fatal)] /, '')
 }

@@ -1,5 +1,5 @@
 import '../../../../test/mapi'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { beatsOf, numbersOf, openClips, packetsOf } from '../../../../test/clips'
 import { cutVideo } from './cut'
 
@@ -47,4 +47,15 @@ test.each([
   const { seen, heard } = beatsOf(await cutVideo(clip(name), parts))
   expect(seen.length).toBeGreaterThan(6)
   expect(Math.max(...seen.map((time, place) => Math.abs(time + late - heard[place])))).toBeLessThan(25)
+})
+
+test('a film is not encoded as a whole because the machine has ended its copying', async () => {
+  const { spawnBinary } = $mapi.app
+  const spawned = vi.spyOn($mapi.app, 'spawnBinary').mockImplementation(async (name, args, option) => {
+    if (name === 'ffmpeg') throw new Error('ffmpeg failed with code 137 : ')
+    return spawnBinary(name, args, option)
+  })
+  await expect(cutVideo(clip('phone.mp4'), parts)).rejects.toThrow('(code 137)')
+  expect(spawned.mock.calls.filter(([name]) => name === 'ffmpeg').length).toBe(1)
+  spawned.mockRestore()
 })

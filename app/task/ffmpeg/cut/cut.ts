@@ -3,7 +3,7 @@ import { Fault, faultText } from '../../../../contract/fault'
 import { asBefore, noChapters, playableIn } from '../arguments'
 import { probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../probe'
 import type { Range } from '../ranges'
-import { makeFile, type Watch } from '../run'
+import { MachineFault, makeFile, type Watch } from '../run'
 import { copyParts } from './copy'
 import { openDesk, type Desk } from './desk'
 import { playParts } from './graph'
@@ -29,6 +29,7 @@ export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch
     const copying = isKept ? copyParts(video, media, parts, desk, watch) : Promise.resolve()
     const copy = await copying.catch(error => {
       watch.signal?.throwIfAborted()
+      if (error instanceof MachineFault) throw error
       void $mapi.log.error('CutVideo.Copy', faultText(error))
     })
     if (copy) return copy
