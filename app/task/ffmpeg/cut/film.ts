@@ -28,7 +28,13 @@ export interface OpenFilm extends Film {
 }
 
 /** As much of it as the parts need. */
-export async function openFilm(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {
+export async function openFilm(
+  video: string,
+  media: MediaStreams,
+  parts: Part[],
+  desk: Desk,
+  watch: Watch,
+): Promise<OpenFilm> {
   const from = jumpTo(Math.min(...parts.map(({ start }) => start)), media)
   const duration = Math.max(...parts.map(({ end }) => end)) - from + 2
   const [picture, head, sound] = await Promise.all(['mp4', 'mp4', 'mp4'].map(desk.temp))
@@ -38,28 +44,29 @@ export async function openFilm(video: string, media: MediaStreams, parts: Part[]
   const scale = timeScale(time_base)
   const hasPackets = !!packetLength(media)
 
-  const [seen, heard] = ['0:V:0', '0:a:0'].map(stream => ['-map', stream, '-c', 'copy', '-map_chapters', '-1'])
+  const [pictures, sounds] = ['0:V:0', '0:a:0'].map(stream => ['-map', stream, '-c', 'copy', '-map_chapters', '-1'])
   const fromZero = ['-bsf', 'setts=pts=PTS-STARTPTS:dts=DTS-STARTPTS', '-video_track_timescale', String(scale)]
-  const film = [...seen, ...fromZero, ...pictureTag(codec_name)]
+  const film = [...pictures, ...fromZero, ...pictureTag(codec_name)]
   const list = ['-f', 'framecrc']
   const args = [
     ...['-y', ...readFrom(from), '-t', String(duration), '-i', video],
     ...[...film, picture],
     ...[...film, '-frames:v', '1', head],
-    ...[...seen, ...list, frames],
-    ...[...seen, '-bsf:v', `filter_units=pass_types=${codec.starts}`, ...list, starts],
-    ...(hasPackets ? [...heard, ...fromZero, sound, ...heard, ...list, packets] : []),
+    ...[...pictures, ...list, frames],
+    ...[...pictures, '-bsf:v', `filter_units=pass_types=${codec.starts}`, ...list, starts],
+    ...(hasPackets ? [...sounds, ...fromZero, sound, ...sounds, ...list, packets] : []),
   ]
   await runFfmpeg(args, { ...watch, duration })
 
-  const stored = await readPackets(frames, from)
-  const isStart = new Set((await readPackets(starts, from)).map(({ time }) => time))
+  const [stored, starting, sounding] = await Promise.all(
+    [frames, starts, ...(hasPackets ? [packets] : [])].map(list => readPackets(list, from)),
+  )
+  const isStart = new Set(starting.map(({ time }) => time))
   const described = describeFilm(stored.map(frame => ({ ...frame, isStart: isStart.has(frame.time) })))
   const bytes = stored.reduce((sum, { size }) => sum + size, 0)
   const bits = Math.round((8 * bytes) / (described.times.at(-1)! - described.times[0]))
-  const times = hasPackets ? (await readPackets(packets, from)).map(({ time }) => time) : []
-  const sets = readSets(await readBytes(head))
-  return { ...described, codec, picture, head, sets, scale, bits, sound, heard: times } satisfies OpenFilm
+  const heard = (sounding ?? []).map(({ time }) => time)
+  return { ...described, codec, picture, head, sets: readSets(await readBytes(head)), scale, bits, sound, heard }
 }
 
 /** Of lines like "0, dts, pts, duration, size, …". */
