@@ -2,6 +2,7 @@
 import Database from 'better-sqlite3'
 import { Fault, faultText } from '../contract/fault'
 import type { DbRequests, SqlValue } from '../contract/request'
+import { nameByHub } from '../service/file/hub'
 import { answer } from './channels'
 import { locateFile } from './document'
 import { appEnv } from './env'
@@ -9,13 +10,13 @@ import { createHubFiles } from './hub-files'
 import { mainTranslate } from './lang'
 import { log } from './log'
 import { migrations } from './migrations'
-import { storageHolds } from './storage'
+import { storedTexts } from './storage'
 
 type Row = Record<string, any>
 
 let connection: Database.Database | null = null
 
-export const hubFiles = createHubFiles(name => isFileReferenced(name, '', 0))
+export const hubFiles = createHubFiles({ isNamed: name => isFileReferenced(name, '', 0), namedFiles })
 
 function opened() {
   if (!connection) throw new Fault('DBNotInitialized')
@@ -56,7 +57,7 @@ export const db = {
     try {
       connection = open(locateFile('database.db'))
       migrate(connection)
-      hubFiles.follow(connection)
+      hubFiles.follow(connection, textColumns())
       log.info('Database connected successfully')
     } catch (thrown) {
       log.error('DBConnect SQLite database failed:', faultText(thrown))
@@ -118,7 +119,9 @@ function isFileReferenced(path: string, exceptTable: string, exceptId: number) {
     const except = table === exceptTable ? exceptId : 0
     return [fileName, path].every(text => holdsText(table, spellings(text), except))
   })
-  return isInTable || storageHolds(spellings(path))
+  if (isInTable) return true
+  for (const content of storedTexts()) if (spellings(path).some(text => content.includes(text))) return true
+  return false
 }
 
 function holdsText(table: string, texts: string[], exceptId: number) {
@@ -129,6 +132,28 @@ function holdsText(table: string, texts: string[], exceptId: number) {
   if (!matches.length) return false
   const sql = `SELECT 1 FROM "${table}" WHERE (${matches.join(' OR ')}) AND id != ? LIMIT 1`
   return db.first(sql, [...columns.flatMap(() => texts.map(text => `%${text}%`)), exceptId]) !== undefined
+}
+
+const textColumns = () =>
+  db.select(
+    `SELECT t.name "table", c.name FROM main.sqlite_master t, pragma_table_info(t.name) c
+     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
+  ) as { table: string; name: string }[]
+
+/** The names of all files of the hub that any row or stored document holds, read in one go. */
+function namedFiles() {
+  const names = new Set<string>()
+  const add = (text: unknown) =>
+    String(text)
+      .match(nameByHub)
+      ?.forEach(name => names.add(name))
+  for (const { table, name } of textColumns()) {
+    // Long texts without any are passed over ten times faster in here.
+    const sql = `SELECT "${name}" FROM "${table}" WHERE "${name}" GLOB '*[0-9]_[0-9][0-9]_*'`
+    for (const text of opened().prepare(sql).pluck().iterate()) add(text)
+  }
+  for (const text of storedTexts()) add(text)
+  return names
 }
 
 /** Rows hold a path with either separator, plain or inside JSON text. */

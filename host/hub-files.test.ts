@@ -6,6 +6,7 @@ import { ask } from './channels'
 import { config } from './config'
 import { db, hubFiles } from './db'
 import { file } from './services'
+import { storage } from './storage'
 
 let home = ''
 const insert = (...row: string[]) =>
@@ -44,6 +45,17 @@ test.each([
   expect(existsSync(film)).toBe(true)
   await remove(tasks[order[1]])
   expect(existsSync(film)).toBe(false)
+})
+
+test('of the files of many tasks that go at once those stay that a record or a document names, also one made meanwhile', async () => {
+  const films = await Promise.all(Array.from({ length: 30 }, save))
+  for (const film of films) await insert(JSON.stringify({ url: film }))
+  db.insert('INSERT INTO live_avatar (video) VALUES (?)', [films[0].replaceAll('/', '\\')])
+  storage.set('live', 'config', { background: films[1] })
+  const deleted = ask('db:delete', 'DELETE FROM data_task', [])
+  await insert('{}', JSON.stringify({ video: films[2] }))
+  await deleted
+  expect(films.filter(existsSync)).toEqual(films.slice(0, 3))
 })
 
 test('a film goes with its task, however its folder is called and wherever that was moved', async () => {

@@ -7,8 +7,9 @@ import { appendFileSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import { readdir, rm, stat, unlink } from 'node:fs/promises'
 import { basename, dirname, join, normalize } from 'node:path'
 import { textsOf } from '../contract/data'
+import { exists } from '../service/file/content'
 import { isDraft } from '../service/replace'
-import { looseLine, madeByHub, namedLine, notesOfHub, slashes } from '../service/file/hub'
+import { looseLine, madeByHub, nameByHub, namedLine, notesOfHub, slashes } from '../service/file/hub'
 import { config } from './config'
 import { appEnv } from './env'
 import { log } from './log'
@@ -54,24 +55,46 @@ async function removeDrafts(folder: string, begin: number) {
   }
 }
 
-/** `isNamed` tells whether any row holds the file's name, which no other file has. */
-export function createHubFiles(isNamed: (name: string) => boolean) {
-  /** What deleted rows have named, and the work that removes it. */
+interface Records {
+  /** Whether any row holds the file's name, which no other file has. */
+  isNamed(name: string): boolean
+  /** The names of all files of the hub that rows hold: for many files that is found out sooner. */
+  namedFiles(): Set<string>
+}
+
+export function createHubFiles({ isNamed, namedFiles }: Records) {
+  /** What may go, and the work that removes it. */
   const dropped: string[] = []
-  let removing: Promise<unknown> = Promise.resolve()
+  let removing = Promise.resolve()
+  /** What rows name, while that is held against many files. */
+  let named: Set<string> | null = null
   let areKept = false
 
-  /** Deletes those of the files that we have made and no row names, but never a folder. */
-  async function removeUnnamed(paths: string[]) {
-    for (const path of new Set(paths.map(plain))) {
-      if (!isOurs(path) || !existsSync(path) || isNamed(basename(path))) continue
-      // One that is still open elsewhere goes with the next start.
-      await unlink(path).catch(error => log.error(`HubDelete.Error: ${path}`, error))
-    }
+  const isStillNamed = (name: string) => (named && name.search(nameByHub) === 0 ? named.has(name) : isNamed(name))
+
+  async function removeFile(path: string) {
+    if (!isOurs(path) || !(await exists(path)) || isStillNamed(basename(path))) return
+    // One that is still open elsewhere goes with the next start.
+    await unlink(path).catch(error => log.error(`HubDelete.Error: ${path}`, error))
   }
 
   async function removeDropped() {
-    await removeUnnamed(dropped.splice(0)).catch(error => log.error('HubFiles.Remove.Error', error))
+    const paths = [...new Set(dropped.splice(0).map(plain))]
+    try {
+      if (paths.length > 20) named = namedFiles()
+      // Several at once, but not so many that nobody else is answered meanwhile.
+      while (paths.length) await Promise.all(paths.splice(-100).map(removeFile))
+    } catch (error) {
+      log.error('HubFiles.Remove.Error', error)
+    } finally {
+      named = null
+    }
+  }
+
+  /** Deletes those of the files that we have made and no row names, but never a folder. */
+  function removeUnnamed(paths: string[]) {
+    for (const path of paths) dropped.push(path)
+    return (removing = removing.then(removeDropped))
   }
 
   /** Called by the database for each text that a statement writes or removes. */
@@ -79,13 +102,11 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
     const [old, now] = [madeFiles(before), madeFiles(after)]
     const gone = [...old].filter(path => !now.has(path))
     const come = [...now].filter(path => !old.has(path))
+    for (const path of come) named?.add(basename(path))
     const lines = [...gone.map(areKept ? namedLine : looseLine), ...come.map(namedLine)].join('')
     if (lines) note(() => appendFileSync(notesOfHub(appEnv.dataRoot), lines))
     // A task may still be at work on a file that its row names no longer. With a deleted row nobody is.
-    if (after === null && gone.length && !areKept) {
-      dropped.push(...gone)
-      removing = removing.then(removeDropped)
-    }
+    if (after === null && gone.length && !areKept) void removeUnnamed(gone)
     return null
   }
 
@@ -103,15 +124,9 @@ export function createHubFiles(isNamed: (name: string) => boolean) {
     /** Ends when the files of the rows that were deleted are gone. */
     settled: () => removing,
 
-    follow(database: Database) {
+    follow(database: Database, columns: { table: string; name: string }[]) {
       hubRoots()
       database.function('rowNames', rowNames)
-      const columns = database
-        .prepare(
-          `SELECT t.name "table", c.name FROM main.sqlite_master t, pragma_table_info(t.name) c
-           WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
-        )
-        .all() as { table: string; name: string }[]
       for (const { table, name } of columns) {
         const [before, after] = [`old."${name}"`, `new."${name}"`]
         const events = { INSERT: ['NULL', after], [`UPDATE OF "${name}"`]: [before, after], DELETE: [before, 'NULL'] }

@@ -26,16 +26,11 @@ export const storage = {
   write: (name: string, value: unknown) => open(name).write(value),
 }
 
-/** Whether any document holds one of the texts. */
-export function storageHolds(texts: string[]) {
+/** What all documents hold, one after the other. */
+export function* storedTexts() {
   const folders = [appEnv.userData, appEnv.dataRoot].map(folder => join(folder, 'storage')).filter(existsSync)
   const files = folders.flatMap(folder => readdirSync(folder).map(name => join(folder, name)))
-  return files
-    .filter(file => file.endsWith('.json'))
-    .some(file => {
-      const content = readFileSync(file, 'utf8')
-      return texts.some(text => content.includes(text))
-    })
+  for (const file of files) if (file.endsWith('.json')) yield readFileSync(file, 'utf8')
 }
 
 answer<StorageRequests>({

@@ -99,8 +99,11 @@ export function createHub(
 
 const defaultPattern = '{year}{month}{day}/{hour}{minute}_{second}_{random}'
 
-/** Where a text names a file as the hub does by itself, from behind its root on. */
-export const madeByHub = /\/[^/".]+\/\d{8}\/\d{4}_\d\d_[\da-zA-Z]{32}(?:-[\da-zA-Z]{3})?\.\w*/g
+/** The last part of the names that the hub gives by itself. No two files share one. */
+export const nameByHub = /\d{4}_\d\d_[\da-zA-Z]{32}(?:-[\da-zA-Z]{3})?\.\w*/g
+
+/** Where a text names such a file, from behind the hub's root on. */
+export const madeByHub = new RegExp(String.raw`/[^/".]+/\d{8}/${nameByHub.source}`, 'g')
 
 /** Tells, line by line, which files have come or ceased to be named by a record, so that what a crash leaves is found. */
 export const notesOfHub = (dataRoot: string) => join(dataRoot, 'hub-notes')
