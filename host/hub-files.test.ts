@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { ownFolders } from '../test/folders'
 import { ask } from './channels'
 import { config } from './config'
 import { db, hubFiles } from './db'
+import { appEnv } from './env'
 import { file } from './services'
 import { storage } from './storage'
 
@@ -69,6 +70,33 @@ test('a film goes with its task, however its folder is called and wherever that 
   config.set('hubRoot', now)
   await remove(task)
   expect([made, moved].map(film => existsSync(film.replace(folder, now)))).toEqual([false, false])
+})
+
+test.each([
+  ['a folder that both use', 'shared'],
+  ['the first data folder', ''],
+])('a data folder and its copy delete no file in %s that the other one names', async (_, folder) => {
+  const start = (dataRoot: string) => {
+    appEnv.dataRoot = dataRoot
+    db.init()
+    return Promise.all([hubFiles.removeLeft(), hubFiles.listNamed()])
+  }
+  const [first, copy] = [join(home, 'data'), join(home, 'copy/data')]
+  mkdirSync(join(first, 'storage'))
+  config.set('hubRoot', folder && join(home, folder))
+  const film = await save()
+  await insert(film)
+  await start(first)
+  cpSync(first, copy, { recursive: true })
+
+  await start(copy)
+  const later = await save()
+  await insert(later)
+  await ask('db:delete', 'DELETE FROM data_task', [])
+  expect([film, later].map(existsSync)).toEqual([true, false])
+  await start(first)
+  await ask('db:delete', 'DELETE FROM data_task', [])
+  expect(existsSync(film)).toBe(true)
 })
 
 test('what a crash has left in the hub is gone after the next start, and nothing else', async () => {

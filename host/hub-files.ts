@@ -10,6 +10,7 @@ import { textsOf } from '../contract/data'
 import { exists } from '../service/file/content'
 import { isDraft } from '../service/replace'
 import { looseLine, madeByHub, nameByHub, namedLine, notesOfHub, slashes } from '../service/file/hub'
+import { isShared, listEarlier, listFile, neededByOthers } from '../service/file/shared-hub'
 import { config } from './config'
 import { appEnv } from './env'
 import { log } from './log'
@@ -28,12 +29,15 @@ function note(write: () => void) {
   }
 }
 
-/** The folder of the hub, and those that it had before: what it has made there is still its own. */
+const ownHub = () => plain(join(appEnv.dataRoot, 'hub'))
+
+/** The folder of the hub, and those that it had before, also in a data folder that this one was copied from. */
 function hubRoots(): string[] {
   const { hubRoot, hubRoots } = config.all()
-  const chosen = textsOf(hubRoots)
-  if (hubRoot && !chosen.includes(hubRoot)) note(() => config.set('hubRoots', chosen.concat(hubRoot)))
-  return [join(appEnv.dataRoot, 'hub'), ...chosen, ...textsOf([hubRoot])].filter(Boolean).map(plain)
+  const known = textsOf(hubRoots)
+  const added = [ownHub(), ...textsOf([hubRoot])].filter(root => root && !known.includes(root))
+  if (added.length) note(() => config.set('hubRoots', known.concat(added)))
+  return known.concat(added).map(plain)
 }
 
 /**
@@ -72,18 +76,23 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
 
   const isStillNamed = (name: string) => (named && name.search(nameByHub) === 0 ? named.has(name) : isNamed(name))
 
-  async function removeFile(path: string) {
-    if (!isOurs(path) || !(await exists(path)) || isStillNamed(basename(path))) return
-    // One that is still open elsewhere goes with the next start.
-    await unlink(path).catch(error => log.error(`HubDelete.Error: ${path}`, error))
+  async function removeFile(path: string, isNeeded: (path: string) => Promise<boolean>) {
+    try {
+      if (!isOurs(path) || !(await exists(path)) || (await isNeeded(path)) || isStillNamed(basename(path))) return
+      await unlink(path)
+    } catch (error) {
+      // One that is still open elsewhere goes with the next start.
+      log.error(`HubDelete.Error: ${path}`, error)
+    }
   }
 
   async function removeDropped() {
     const paths = [...new Set(dropped.splice(0).map(plain))]
+    const isNeeded = neededByOthers(appEnv.dataRoot)
     try {
       if (paths.length > 20) named = namedFiles()
       // Several at once, but not so many that nobody else is answered meanwhile.
-      while (paths.length) await Promise.all(paths.splice(-100).map(removeFile))
+      while (paths.length) await Promise.all(paths.splice(-100).map(path => removeFile(path, isNeeded)))
     } catch (error) {
       log.error('HubFiles.Remove.Error', error)
     } finally {
@@ -97,12 +106,20 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
     return (removing = removing.then(removeDropped))
   }
 
+  /** Another installation leaves alone what we name in a folder that both use. */
+  async function tellOthers(paths: string[]) {
+    for (const path of paths)
+      if (!path.startsWith(`${ownHub()}/`) && (await exists(path)))
+        await listFile(path, join(path, '../../..'), appEnv.dataRoot)
+  }
+
   /** Called by the database for each text that a statement writes or removes. */
   function rowNames(before: unknown, after: unknown) {
     const [old, now] = [madeFiles(before), madeFiles(after)]
     const gone = [...old].filter(path => !now.has(path))
     const come = [...now].filter(path => !old.has(path))
     for (const path of come) named?.add(basename(path))
+    tellOthers(come).catch(error => log.error('HubFiles.TellOthers.Error', error))
     const lines = [...gone.map(areKept ? namedLine : looseLine), ...come.map(namedLine)].join('')
     if (lines) note(() => appendFileSync(notesOfHub(appEnv.dataRoot), lines))
     // A task may still be at work on a file that its row names no longer. With a deleted row nobody is.
@@ -125,7 +142,6 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
     settled: () => removing,
 
     follow(database: Database, columns: { table: string; name: string }[]) {
-      hubRoots()
       database.function('rowNames', rowNames)
       for (const { table, name } of columns) {
         const [before, after] = [`old."${name}"`, `new."${name}"`]
@@ -139,6 +155,12 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
           )
         }
       }
+    },
+
+    /** Whoever comes to a folder that others use, or may, lists there what he names already. */
+    async listNamed() {
+      for (const root of hubRoots())
+        await listEarlier(root, appEnv.dataRoot, namedFiles).catch(error => log.error(`HubList.Error: ${root}`, error))
     },
 
     /** Removes what the last run has left when it ended between a file and its row. */
@@ -157,7 +179,8 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
         else if (line) loose.add(line.slice(1))
       }
       await removeUnnamed([...loose])
-      for (const folder of new Set([...loose].map(dirname))) await removeDrafts(folder, begin)
+      for (const folder of new Set([...loose].map(dirname)))
+        if (!(await isShared(join(folder, '../..'), appEnv.dataRoot))) await removeDrafts(folder, begin)
       await rm(last)
     },
   }

@@ -102,6 +102,7 @@ async function startAll(launch: Launch) {
 
   if (refusal) return giveUp(refusal)
   hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
+  void hubFiles.listNamed()
   console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
   // The window takes up what the API accepts.
   const opened = createMainWindow().catch(error => log.error('MainWindow.error', error))

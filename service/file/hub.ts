@@ -8,6 +8,7 @@ import { exists, write } from './content'
 import { copy, deletes, linkOrCopy, makeFolder, move } from './folder'
 import { appendText } from './line'
 import { ext as extOf, shorten } from './name'
+import { listFile } from './shared-hub'
 import type { Content, FileWorld, HubDeleteOption, HubNameOption, HubSaveOption } from './world'
 
 export function createHub(
@@ -35,7 +36,7 @@ export function createHub(
     const root = await hubRoot()
     const name = await freeName(root, ext, option)
     const path = join(root, name)
-    await note(path)
+    await note(path, root)
     return { name, path }
   }
 
@@ -47,8 +48,15 @@ export function createHub(
   }
 
   /** Until a record names it, nobody would ever find what a crash leaves of the file. */
-  const note = async (path: string) =>
-    appendText(notesOfHub(await dataRoot()), looseLine(path)).catch(error => log.error(`HubNote.Error: ${path}`, error))
+  async function note(path: string, root: string) {
+    try {
+      const data = await dataRoot()
+      await appendText(notesOfHub(data), looseLine(path))
+      await listFile(path, root, data)
+    } catch (error) {
+      log.error(`HubNote.Error: ${path}`, error)
+    }
+  }
 
   return {
     hubRootDefault,
