@@ -42,12 +42,12 @@ test('nothing is answered before the database is open', async () => {
   await expect(ask('db:select', 'SELECT 1', [])).rejects.toThrow('DBNotInitialized')
 })
 
-test('a package built for another Node.js is told apart from a damaged file', () => {
+test('a package built for another Node.js is told apart from a damaged file', async () => {
   ownFolders()
   vi.spyOn(process, 'dlopen').mockImplementationOnce(() => {
     throw Object.assign(new Error('compiled against a different Node.js version'), { code: 'ERR_DLOPEN_FAILED' })
   })
-  expect(() => db.init()).toThrow('npm start')
+  await expect(db.init()).rejects.toThrow('npm start')
 })
 
 test.each([3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])('a database of version %i keeps its rows', async version => {
@@ -56,7 +56,7 @@ test.each([3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14])('a database of version %i k
   mkdirSync(join(dataRoot, 'storage'))
   writeFileSync(join(dataRoot, 'storage/soundClonePrompt.json'), JSON.stringify({ records: [prompt] }))
   oldDatabase(join(dataRoot, 'database.db'), version)
-  db.init()
+  await db.init()
 
   const shared = {
     serverName: 'server',
@@ -133,9 +133,10 @@ const schema = () =>
 
 test('a new database has the whole schema, beside a user-data folder that holds its own', async () => {
   const { userData, dataRoot } = ownFolders()
-  expect(db.isBehind()).toBe(true)
-  db.init()
-  expect(db.isBehind()).toBe(false)
+  const greet = vi.fn(async () => {})
+  await db.init(greet)
+  await db.init(greet)
+  expect(greet).toHaveBeenCalledOnce()
   expect(schema()).toEqual(latest)
   // SQLite counts the transactions there. A slow disk takes a second for each.
   expect(readFileSync(join(dataRoot, 'database.db')).readUInt32BE(24)).toBe(1)
@@ -143,12 +144,12 @@ test('a new database has the whole schema, beside a user-data folder that holds 
 
   writeFileSync(join(userData, 'database.db'), '')
   db.insert('INSERT INTO workflow (name) VALUES (?)', ['in the data root'])
-  db.init()
+  await db.init()
   expect(db.select('SELECT * FROM workflow')).toEqual([])
   expect(existsSync(join(dataRoot, 'database.db'))).toBe(true)
 })
 
-test('a migration that fails leaves nothing behind and runs again at the next start', () => {
+test('a migration that fails leaves nothing behind and runs again at the next start', async () => {
   ownFolders()
   let broken = true
   migrations.push({
@@ -159,16 +160,16 @@ test('a migration that fails leaves nothing behind and runs again at the next st
     },
   })
   onTestFinished(() => void migrations.pop())
-  expect(() => db.init()).toThrow('no power')
+  await expect(db.init()).rejects.toThrow('no power')
   expect(schema()).toEqual(latest)
   broken = false
-  db.init()
+  await db.init()
   expect(schema()).toEqual({ ...latest, added: 'id' })
 })
 
 test('statements answer ids, rows and counts over the channels', async () => {
   ownFolders()
-  db.init()
+  await db.init()
   const add = 'INSERT INTO workflow_log (pauseById, seqId) VALUES (?, ?)'
   expect(await ask('db:insert', add, [5, 5])).toBe(1)
   expect(await ask('db:insert', add, [null, 1.5])).toBe(2)
@@ -196,7 +197,7 @@ test.each([
   ['1234', false],
 ])('whether a row still names %s: %s', async (path, referenced) => {
   ownFolders()
-  db.init()
+  await db.init()
   db.insert('INSERT INTO live_avatar (video) VALUES (?)', ['/hub/a.mp4'])
   db.insert('INSERT INTO data_storage (content, sort) VALUES (?, 1234)', [JSON.stringify({ url: 'C:\\hub\\b.mp4' })])
   db.insert('INSERT INTO data_storage (content) VALUES (?)', [JSON.stringify({ url: '/hub/"c" 100%.mp4' })])

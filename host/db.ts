@@ -41,21 +41,11 @@ function open(file: string) {
 }
 
 export const db = {
-  /** Whether `init` may have steps to take, which last on a slow disk. */
-  isBehind() {
-    try {
-      const file = new Database(locateFile('database.db'), { readonly: true })
-      const done = file.prepare('SELECT version FROM migrate').all().length
-      file.close()
-      return done < migrations.length
-    } catch {
-      return true
-    }
-  },
-  /** Opens the file and brings its schema up to date. */
-  init() {
+  /** Opens the file and brings its schema up to date, which may last on a slow disk: `greet` is awaited before. */
+  async init(greet = async () => {}) {
     try {
       connection = open(locateFile('database.db'))
+      if (isBehind()) await greet()
       migrate(connection)
       hubFiles.follow(connection, textColumns())
       log.info('Database connected successfully')
@@ -71,6 +61,11 @@ export const db = {
   update: (sql: string, params: SqlValue[] = []) => run(sql, params).changes,
   delete: (sql: string, params: SqlValue[] = []) => run(sql, params).changes,
   isFileReferenced,
+}
+
+function isBehind() {
+  const isNew = !db.first(`SELECT 1 FROM sqlite_master WHERE name = 'migrate'`)
+  return isNew || db.select('SELECT id FROM migrate').length < migrations.length
 }
 
 /**

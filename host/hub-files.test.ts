@@ -15,9 +15,9 @@ const insert = (...row: string[]) =>
 const remove = (id: number) => ask('db:delete', 'DELETE FROM data_task WHERE id = ?', [id])
 const save = () => file.hubSaveContent('made', { ext: 'mp4' })
 
-beforeEach(() => {
+beforeEach(async () => {
   home = ownFolders().userData
-  db.init()
+  await db.init()
   onTestFinished(() => config.set('hubRoot', ''))
 })
 
@@ -76,9 +76,9 @@ test.each([
   ['a folder that both use', 'shared'],
   ['the first data folder', ''],
 ])('a data folder and its copy delete no file in %s that the other one names', async (_, folder) => {
-  const start = (dataRoot: string) => {
+  const start = async (dataRoot: string) => {
     appEnv.dataRoot = dataRoot
-    db.init()
+    await db.init()
     return Promise.all([hubFiles.removeLeft(), hubFiles.listNamed()])
   }
   const [first, copy] = [join(home, 'data'), join(home, 'copy/data')]
@@ -110,7 +110,7 @@ test('what a crash has left in the hub is gone after the next start, and nothing
   const foreign = join(dirname(kept), 'holiday.mp4')
   writeFileSync(foreign, '')
 
-  db.init()
+  await db.init()
   await hubFiles.removeLeft()
   expect([kept, moved, foreign].every(existsSync)).toBe(true)
   expect([unnamed, replaced, lost, draft].some(existsSync)).toBe(false)

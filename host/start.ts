@@ -79,11 +79,15 @@ async function startAll(launch: Launch) {
   await endLeftovers(appEnv.dataRoot)
   // What is asked of the cloud waits for the account, the start does not.
   UserService.init().catch(error => log.error('User.init.error', error))
-  // The splash greets while a slow disk takes its time for the schema.
-  if (db.isBehind()) await ready.then(setDesktop).then(greet)
   let refusal = ''
   try {
-    db.init()
+    // The splash greets while a slow disk takes its time for the schema.
+    await db.init(() =>
+      ready
+        .then(setDesktop)
+        .then(greet)
+        .catch(error => log.error('Splash.error', error)),
+    )
   } catch (error) {
     const file = { path: locateFile('database.db'), reason: faultText(error) }
     refusal = error instanceof Fault ? error.message : mainTranslate('error.databaseUnreadable', file)

@@ -43,7 +43,7 @@ if (!given) {
     rmSync(root, { recursive: true, force: true })
   })
 }
-db.init()
+await db.init()
 // Browsers have it; here the test run hears of what nobody caught.
 globalThis.reportError ??= error => void Promise.reject(error)
 
