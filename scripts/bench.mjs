@@ -3,7 +3,7 @@
  * For a new figure add a function to `benches` that measures and prints.
  */
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -149,11 +149,13 @@ const benches = {
       while ((await __test.getTask(id)).status !== 'success') await new Promise(go => setTimeout(go, 50))
     }
     const path = given => ([film, sound].includes(given) ? join(folder, given) : given)
+    /** What is known of the files from the last round no longer counts. */
+    const touch = () => [film, sound].forEach(name => utimesSync(join(folder, name), new Date(), new Date()))
     for (const [name, ask, command] of tools) {
       await inPage(open, name)
       const given = JSON.parse(JSON.stringify(ask), (_, value) => path(value))
       const { tool, hand } = await best({
-        tool: () => inPage(submit, [name, given]),
+        tool: () => (touch(), inPage(submit, [name, given])),
         hand: () => timed(() => ffmpeg(command.split(' '))),
       })
       print(`${name}, ${name === 'AudioNormal' ? '2 min of sound' : '30 s in 720p'}`, tool, { 'ffmpeg by hand': hand })

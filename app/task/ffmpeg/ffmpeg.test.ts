@@ -100,6 +100,14 @@ test('a probe tells the length that only the container knows, and the picture as
   await expect(videoInfo(clip('song.mp3'))).rejects.toThrow('Could not retrieve video info')
 })
 
+test('a file that another one has replaced is probed anew', async () => {
+  const file = await $mapi.file.temp('mp4')
+  await $mapi.file.copy(clip('plain.mp4'), file)
+  expect(await videoInfo(file)).toMatchObject({ width: 320 })
+  await $mapi.file.copy(clip('upright.mp4'), file, { overwrite: true })
+  expect(await videoInfo(file)).toMatchObject({ width: 180 })
+})
+
 test('a failure tells what was wrong and leaves no file; progress only ever grows', async () => {
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
   const before = await countFiles()

@@ -29,10 +29,18 @@ export async function videoInfo(path: string) {
   const media = await probeMedia(path)
   const facts = videoFacts(media)
   // The head of an mp4 file tells its whole length, also when only a part of it was copied.
-  const isWhole = !media.format.format_name.startsWith('mov') || (await keyFrameBefore(path, facts.duration * 0.9))
-  if (!isWhole) throw new Fault('Incomplete video')
+  const mayBeCut = media.format.format_name.startsWith('mov') && !isFilled(media)
+  if (mayBeCut && !(await keyFrameBefore(path, facts.duration * 0.9))) throw new Fault('Incomplete video')
   return facts
 }
+
+/** Whether picture and sound, as large as the head says they are, have room in the file and leave little of it. */
+function isFilled({ picture, sound, format }: MediaStreams) {
+  const bytes = [picture, sound].map(stream => (stream?.bit_rate * stream?.duration) / 8 || 0)
+  const part = (bytes[0] + bytes[1]) / format.size
+  return part > 0.9 && part <= 1
+}
+
 export const audioInfo = async (path: string) => audioFacts(await probeMedia(path))
 
 /** Seconds, or whole milliseconds. */
@@ -66,8 +74,22 @@ async function ffprobe(path: string, args: string[]) {
   })
 }
 
+/** What the latest files are: each step of a task asks anew, and ffprobe takes 0.1 s only to start. */
+const known = new Map<string, MediaStreams>()
+
 /** What cannot be read has no streams. */
 export async function probeMedia(path: string): Promise<MediaStreams> {
+  const stat = await $mapi.file.stat(path).catch(() => null)
+  const key = `${stat?.lastModified} ${stat?.size} ${path}`
+  const media = known.get(key) ?? (await readMedia(path))
+  known.delete(key)
+  // What could not be read may be readable later.
+  if (stat && (media.picture || media.sound)) known.set(key, media)
+  if (known.size > 100) known.delete([...known.keys()][0])
+  return media
+}
+
+async function readMedia(path: string): Promise<MediaStreams> {
   const answer = await ffprobe(path, ['-of', 'json', '-show_format', '-show_streams'])
   const { streams = [], format = {} }: { streams?: Fields[]; format?: Fields } = JSON.parse(answer || '{}')
   const isCover = ({ codec_type, disposition }: Fields) => codec_type === 'video' && disposition?.attached_pic === 1
