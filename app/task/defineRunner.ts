@@ -94,6 +94,10 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
   const entriesOf = (jobResult: TaskRecord['jobResult']): Record<string, any> =>
     Object.fromEntries(names.map(name => [name, { status: 'queue', ...jobResult[name] }]))
 
+  /** What the row is told when a step begins. */
+  const begun = (name: string) =>
+    name === 'End' || quiet.includes(name as keyof Job) ? {} : { [name]: { status: 'running' } }
+
   async function runFrom(first: string, record: TaskRecord, run: TaskRun) {
     const job = entriesOf(record.jobResult)
     // The user's answer has moved the task on from where it waited.
@@ -101,19 +105,14 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     const watch = { signal: run.signal, onProgress: run.updatePercent }
     const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch, change: run.change }
     const states = Object.entries(job).map(([name, { status }]) => [name, { status }])
-    await run.update({ ...freshStart(record), jobResult: { step: first, ...Object.fromEntries(states) } })
+    const jobResult = { step: first, ...Object.fromEntries(states), ...begun(first) }
+    await run.update({ ...freshStart(record), jobResult })
 
     for (const name of names.slice(names.indexOf(first))) {
       run.cancelCheck()
       const step = steps.get(name)!
       const isWork = typeof step === 'function'
       const next = names[names.indexOf(name) + 1] ?? 'End'
-      const save = (entry: object, step = name) => {
-        Object.assign(job[name], entry)
-        return run.update({ jobResult: { step, [name]: entry } })
-      }
-
-      if (!quiet.includes(name as keyof Job)) await save({ status: 'running' })
       fireChange({ biz, bizId: record.id }, 'running')
       const waits = !isWork && (step.type ?? record.type) === record.type
       // Nobody can answer for a video that is gone, and what follows the answer needs it.
@@ -122,12 +121,12 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
         throw new Fault(`FileNotFound: ${video}`)
       const left = isWork || waits ? await (isWork ? step : step.work)?.(input) : undefined
       if (left === retry) return 'retry'
-      if (left === written) Object.assign(job[name], (await read(record.id)).jobResult[name])
+      Object.assign(job[name], left === written ? (await read(record.id)).jobResult[name] : left)
       if (waits) {
-        await save({ ...left, status: 'pending' })
+        await run.update({ jobResult: { [name]: { ...left, status: 'pending' } } })
         return 'success'
       }
-      await save({ ...left, status: 'success' }, next)
+      await run.update({ jobResult: { step: next, [name]: { ...left, status: 'success' }, ...begun(next) } })
       // It was cancelled at the last moment: no row names what it has made.
       if (run.over) await removeUnusedFiles(filesOf({ [name]: left }))
     }
