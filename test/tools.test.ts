@@ -64,6 +64,11 @@ test('a wrong value is told before a missing file, and nothing is submitted; a c
   expect(await page.getByRole('spinbutton').inputValue()).toBe('1.00')
 })
 
+test('a chosen picture is shown before it is given to a model', async () => {
+  expect(await submit('ImageToImage', { image: clip('blue.png') })).toBeUndefined()
+  await page.locator('img[src$="blue.png"]').waitFor()
+})
+
 test('a value that means nothing beside the others is not given to the task', async () => {
   const files = { video: '/a.mp4', image: '/a.png' }
   const { modelConfig } = await read(await submit('VideoMergeImage', files))
