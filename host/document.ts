@@ -1,6 +1,7 @@
 /** A JSON document on disk: read once, then the copy in memory counts and every change replaces the whole file. */
 import { existsSync, mkdirSync, readFileSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isRecord } from '../contract/data'
 import { appEnv } from './env'
 import { log } from './log'
 
@@ -24,8 +25,6 @@ export function writePrivateFile(file: string, text: string) {
     throw thrown
   }
 }
-
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
 
 export function openDocument(name: string) {
   let content: any

@@ -1,4 +1,5 @@
 /** The database's schema, as the steps that build it. A step that has been released is never changed, only followed. */
+import { jsonOf, recordOf } from '../contract/data'
 import type { SqlValue } from '../contract/request'
 import { textToName } from '../service/file'
 import { storage } from './storage'
@@ -176,11 +177,4 @@ function insertTask(db: Db, row: Record<string, SqlValue>) {
 }
 
 /** One row that does not parse must not keep the database from opening for ever. */
-function parse(text: string): Record<string, any> {
-  try {
-    const value = JSON.parse(text)
-    return typeof value === 'object' && value !== null ? value : {}
-  } catch {
-    return {}
-  }
-}
+const parse = (text: string) => recordOf(jsonOf(text))
