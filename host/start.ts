@@ -1,5 +1,4 @@
 /** Start-up in order, beside a browser that is on its way: the language, the stores, the windows, the HTTP API. */
-import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import { Fault, faultText } from '../contract/fault'
 import { getNetworkInterfaces } from '../service/misc'
@@ -27,8 +26,9 @@ export async function start(launch: Promise<Launch>) {
   try {
     await startAll(await launch)
   } catch (error) {
-    log.error('Start.error', error instanceof Fault ? error.message : error)
-    console.error(error instanceof Fault ? error.message : error)
+    const reason = error instanceof Fault ? error.message : error
+    log.error('Start.error', reason)
+    console.error(reason)
     process.exit(1)
   }
 }
@@ -68,6 +68,7 @@ async function startAll(launch: Launch) {
     httpApi,
     createMainWindow,
     greet,
+    icon,
     showMainWindow,
     forceQuit,
     quit,
@@ -121,7 +122,7 @@ async function startAll(launch: Launch) {
     )
   desktop
     .tray({
-      icon: join(appEnv.appRoot, 'resources', 'icon.png'),
+      icon: icon(),
       tooltip: AppConfig.title,
       menu: [
         { label: mainTranslate('tray.showMain'), click: showMainWindow },
