@@ -1,6 +1,7 @@
 /** `/api/workflow`: run workflows, saved ones or sent ones, and wait for their end. */
 import { Router } from 'express'
 import { isRecord, jsonOf, listOf, recordOf } from '../../contract/data'
+import { TimeUtil } from '../../service/text'
 import { db, hubFiles } from '../db'
 import { tellMainWindow } from './main-window'
 import { dataRoute, pollUntilDone, Refusal, required, type Fields } from './reply'
@@ -8,8 +9,6 @@ import { insertRow, parseColumn } from './row'
 
 /** The name of a workflow that was sent to be run begins with it. */
 const testName = '_test_'
-
-const seconds = () => Math.floor(Date.now() / 1000)
 
 /** What a node lacks is added when it runs; what is none would stop the run without an end. */
 function isWorkflow({ nodes, edges }: Fields) {
@@ -19,7 +18,7 @@ function isWorkflow({ nodes, edges }: Fields) {
 
 /** Gives the main window a run of the workflow; answers the ids of both. */
 function submitRun(workflowId: number, name: string, document: Fields) {
-  const createdAt = seconds()
+  const createdAt = TimeUtil.timestamp()
   const workflowLogId = String(
     insertRow('workflow_log', {
       createdAt,
@@ -50,7 +49,7 @@ workflowRoutes.post(
   '/run',
   dataRoute(({ data }) => {
     if (!isWorkflow(recordOf(data))) throw new Refusal('Missing workflow data')
-    const createdAt = seconds()
+    const createdAt = TimeUtil.timestamp()
     const name = testName + createdAt
     return submitRun(insertRow('workflow', { createdAt, updatedAt: createdAt, name, data }), name, data)
   }),

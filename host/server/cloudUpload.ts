@@ -1,8 +1,6 @@
 /** Brings a file into the cloud's own file hub, over the storage service that the cloud names for it. */
-import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { pipeline } from 'node:stream/promises'
 import { Fault } from '../../contract/fault'
+import { MimeUtil } from '../../service/mime'
 import { log } from '../log'
 import { file } from '../services'
 import { CloudApiClient } from '../user'
@@ -37,7 +35,7 @@ export const CloudUploader = {
     const ext = file.ext(path)
     if (allowExtensions.length && !allowExtensions.includes(ext))
       throw new Fault(`file format not supported: .${ext}, expected ${allowExtensions.join('/')}`)
-    const md5 = await md5Of(path)
+    const md5 = await MimeUtil.md5(path)
     const { data: prepared } = await CloudApiClient.post('member_data_hub/prepare', { type, md5, ext, alive })
     if (prepared.exists) return { success: true, exists: true, url: String(prepared.url) }
     if (!Object.hasOwn(stores, prepared.type)) throw new Fault('upload type not support')
@@ -45,12 +43,6 @@ export const CloudUploader = {
     const { data } = await CloudApiClient.post('member_data_hub/submit', { uploadId: prepared.uploadId })
     return { success: true, exists: false, url: String(data.url) }
   },
-}
-
-async function md5Of(path: string) {
-  const hash = createHash('md5')
-  await pipeline(createReadStream(path), hash)
-  return hash.digest('hex')
 }
 
 /** What is told of a failure: the clients' own errors carry the credentials. */
