@@ -5,6 +5,12 @@ import { faultText } from '../contract/fault'
 import { readLine } from './file/line'
 import { TimeUtil } from './text'
 
+/** Where a process writes what it does. */
+export interface Log {
+  info(label: string, data?: unknown): void
+  error(label: string, data?: unknown): void
+}
+
 export type LogLevel = 'INFO' | 'ERROR'
 
 export interface CollectOption {

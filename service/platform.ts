@@ -6,12 +6,8 @@ import { join } from 'node:path'
 import { AppConfig } from '../contract/config'
 import { faultText } from '../contract/fault'
 import type { PlatformArch, PlatformName } from '../contract/record'
+import type { Log } from './log'
 import { decodeOutput } from './output'
-
-export interface Log {
-  info(label: string, data?: unknown): void
-  error(label: string, data?: unknown): void
-}
 
 const names: Record<string, PlatformName> = { win32: 'win', darwin: 'osx', linux: 'linux' }
 const processors: Record<string, PlatformArch> = { x64: 'x86', arm64: 'arm64' }

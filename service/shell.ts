@@ -9,8 +9,9 @@ import { Fault, faultText } from '../contract/fault'
 import { endChild, endChildren, startChild } from './children'
 import { parseCommandArgs } from './command'
 import { windows } from './group'
+import type { Log } from './log'
 import { outputDecoder, systemEncoding } from './output'
-import { platformArch, platformName, userAgent, type Log } from './platform'
+import { platformArch, platformName, userAgent } from './platform'
 import { availablePort, isPortAvailable } from './port'
 
 interface ShellWorld {

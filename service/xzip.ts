@@ -7,6 +7,7 @@ import { open, stat } from 'node:fs/promises'
 import { pipeline } from 'node:stream/promises'
 import { Fault } from '../contract/fault'
 import { ext } from './file/name'
+import type { Log } from './log'
 import { replaceFile } from './replace'
 import { writerTo } from './stream'
 import { StrUtil } from './text'
@@ -45,7 +46,7 @@ export async function fileXzipEncode(path: string) {
 }
 
 /** Writes the unpacked file beside the packed one and answers its path; other files are answered as they are. */
-export async function fileXzipDecode(path: string, log: { error(label: string, data?: unknown): void } = console) {
+export async function fileXzipDecode(path: string, log: Pick<Log, 'error'> = console) {
   const { size } = await found(path)
   if (!path.endsWith(ending)) return path
   const { header, start } = await readHeader(path, size)

@@ -3,6 +3,7 @@ import { dirname, join, normalize, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Fault } from '../../contract/fault'
 import { timeParts } from '../../contract/time'
+import type { Log } from '../log'
 import { StrUtil } from '../text'
 import { exists, write } from './content'
 import { copy, deletes, linkOrCopy, makeFolder, move } from './folder'
@@ -11,11 +12,7 @@ import { ext as extOf, shorten } from './name'
 import { listFile } from './shared-hub'
 import type { Content, FileWorld, HubDeleteOption, HubNameOption, HubSaveOption } from './world'
 
-export function createHub(
-  dataRoot: () => Promise<string>,
-  configuredRoot: FileWorld['hubRoot'],
-  log: FileWorld['log'],
-) {
+export function createHub(dataRoot: () => Promise<string>, configuredRoot: FileWorld['hubRoot'], log: Log) {
   const hubRootDefault = async () => join(await dataRoot(), 'hub')
 
   const hubRoot = async () => {

@@ -2,12 +2,12 @@
 import { join } from 'node:path'
 import { safeFileName } from '../../contract/file-name'
 import { EncodeUtil } from '../encode'
+import type { Log } from '../log'
 import { StrUtil } from '../text'
 import { exists, readText, write } from './content'
 import { deletes, list, makeFolder } from './folder'
-import type { FileWorld } from './world'
 
-export function createTemp(dataRoot: () => Promise<string>, log: FileWorld['log']) {
+export function createTemp(dataRoot: () => Promise<string>, log: Log) {
   const tempRoot = async () => {
     const folder = join(await dataRoot(), 'temp')
     await makeFolder(folder)

@@ -1,5 +1,6 @@
 /** What a process hands to its file service, and the shapes that the service speaks. */
 import type { AppEnv } from '../../contract/record'
+import type { Log } from '../log'
 
 export interface FileWorld {
   /** The application's folders; waits until they are known. */
@@ -7,10 +8,7 @@ export interface FileWorld {
   /** The configured hub root, or the empty text for the default one. */
   hubRoot(): Promise<string>
   userAgent(): string
-  log: {
-    info(label: string, data?: unknown): void
-    error(label: string, data?: unknown): void
-  }
+  log: Log
 }
 
 /** With `isDataPath` the path stands below the data root, unless it begins with "ABS://". */
