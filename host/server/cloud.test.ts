@@ -4,7 +4,7 @@ import { AppConfig } from '../../contract/config'
 import { EncodeUtil } from '../../service/encode'
 import { eventually } from '../../test/eventually'
 import { startSite } from '../../test/site'
-import { CloudUploader } from './cloudUpload'
+import { CloudUploader } from './cloud-upload'
 import { askAtOnce, heard, inRoot, serverInfo } from './fixture'
 import { callFunction, cancelCalls } from './registry'
 

@@ -10,7 +10,7 @@ import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
 import { formOf } from './functions'
 import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
-import { RemoteApi } from './remoteApi'
+import { RemoteApi } from './remote-api'
 import { fetchFile } from './request'
 import { uploadFiles } from './upload'
 
