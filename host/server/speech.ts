@@ -10,11 +10,17 @@ import { mainTranslate } from '../lang'
 import { file } from '../services'
 import type { ServerLink, ServerOperations } from './module'
 
+interface Speech {
+  text: string
+  voice: string
+  speed?: unknown
+}
+
 interface SpeechProvider {
   extension: string
   noKey: 'error.volcengineNoKey' | 'error.aliyunNoKey'
   /** Answers the sound's bytes. */
-  speak(config: ApiVoiceConfig, text: string, param: Record<string, any>): Promise<Buffer>
+  speak(config: ApiVoiceConfig, speech: Speech): Promise<Buffer>
 }
 
 /** In milliseconds. */
@@ -24,7 +30,7 @@ const signal = () => AbortSignal.timeout(patience)
 const volcengine: SpeechProvider = {
   extension: 'mp3',
   noKey: 'error.volcengineNoKey',
-  async speak({ apiKey, resourceId, defaultVoice }, text, { speaker, speed }) {
+  async speak({ apiKey, resourceId }, { text, voice, speed }) {
     const host = process.env.VELMORA_VOLCENGINE_URL || 'https://openspeech.bytedance.com'
     const response = await send(`${host}/api/v3/tts/unidirectional`, {
       method: 'POST',
@@ -39,7 +45,7 @@ const volcengine: SpeechProvider = {
         user: { uid: 'velmora' },
         req_params: {
           text,
-          speaker: speaker || defaultVoice || speechVendors[0].voices[0].value,
+          speaker: voice,
           audio_params: { format: 'mp3', sample_rate: 24000 },
           speed_ratio: Number(speed) || 1,
         },
@@ -83,14 +89,14 @@ function parseVolcengineAudio(answer: string): Buffer {
 const aliyun: SpeechProvider = {
   extension: 'wav',
   noKey: 'error.aliyunNoKey',
-  async speak({ apiKey, model, defaultVoice }, text, { speaker }) {
+  async speak({ apiKey, model }, { text, voice }) {
     const host = process.env.VELMORA_DASHSCOPE_URL || 'https://dashscope.aliyuncs.com'
     const authorization = { Authorization: `Bearer ${apiKey}` }
     const response = await send(`${host}/api/v1/services/aigc/multimodal-generation/generation`, {
       method: 'POST',
       signal: signal(),
       headers: { ...authorization, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ model: model || 'qwen-tts', input: { text, voice: speaker || defaultVoice || 'Cherry' } }),
+      body: JSON.stringify({ model: model || 'qwen-tts', input: { text, voice } }),
     })
     const body = await response.text()
     const answer = recordOf(jsonOf(body))
@@ -123,7 +129,9 @@ export async function speak(config: ApiVoiceConfig, text: string, param?: Record
   const { extension, noKey, speak } = providers[id]
   if (!config.apiKey) throw new Fault(mainTranslate(noKey))
   if (!text) throw new Fault(mainTranslate('error.speechNoText'))
-  const sound = await speak(config, text, recordOf(param))
+  const { speaker, speed } = recordOf(param)
+  const voice = speaker || config.defaultVoice || speechVendors.find(vendor => vendor.id === id)!.defaultVoice
+  const sound = await speak(config, { text, voice, speed })
   const path = await file.temp(extension)
   await writeFile(path, sound)
   return path
