@@ -10,4 +10,8 @@ export const LiveAvatarService = createVideoTemplateService('live_avatar', {
   testPrefix: 'LiveAvatar',
 })
 
-export const LiveVoiceService = createVoiceService('LiveVoice', '/live?tab=voice')
+export const LiveVoiceService = createVoiceService('LiveVoice', {
+  title: 'live.voice',
+  desc: 'live.voiceManage',
+  route: '/live?tab=voice',
+})

@@ -2,6 +2,7 @@
 import { reactive } from 'vue'
 import { Fault, faultText } from '../../contract/fault'
 import type { ServerFunctionResult } from '../../contract/record'
+import type { TextKey } from '../lang'
 import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
 import { removeUnusedFiles } from '../lib/hub'
 import { ObjectUtil } from '../lib/object'
@@ -32,7 +33,7 @@ type NewVoice = Pick<VoiceRecord, 'title' | 'content'>
 type PreviewState = { status: 'generating' } | { status: 'failed'; message: string }
 
 /** By library and voice id. A voice without an entry has its preview, or has not asked for one yet. */
-export const voicePreviewStates = reactive(new Map<string, PreviewState>())
+const voicePreviewStates = reactive(new Map<string, PreviewState>())
 
 /** A busy server is asked again every second. */
 const attempts = 60
@@ -47,8 +48,16 @@ const previewTurns = createTurns<string>()
 /** All that a preview depends on. */
 export const spokenWith = ({ previewUrl: _, ...content }: VoiceContent) => JSON.stringify(content)
 
-/** `route` is where the user finds the library. */
-export function createVoiceService(biz: string, route: string) {
+/** How a library is shown. */
+interface Shown {
+  title: TextKey
+  desc: TextKey
+  /** Where the user finds it. */
+  route: string
+}
+
+/** The library's `biz` also begins the names of its test actions. */
+export function createVoiceService(biz: string, shown: Shown) {
   const inTurn = createTurns<number>()
   const stateKey = (id: number) => `${biz}:${id}`
   const state = (id: number) => voicePreviewStates.get(stateKey(id))
@@ -103,8 +112,8 @@ export function createVoiceService(biz: string, route: string) {
   }
 
   return {
+    ...shown,
     biz,
-    route,
     list: async () => (await DataStorageService.list(biz)) as VoiceRecord[],
     get,
     add: (voice: NewVoice) => DataStorageService.add(biz, voice),
@@ -138,4 +147,8 @@ export function createVoiceService(biz: string, route: string) {
 
 export type VoiceService = ReturnType<typeof createVoiceService>
 
-export const SoundVoiceService = createVoiceService('SoundVoice', '/video?tab=voice')
+export const SoundVoiceService = createVoiceService('SoundVoice', {
+  title: 'soundVoice.title',
+  desc: 'soundVoice.manage',
+  route: '/video?tab=voice',
+})
