@@ -2,7 +2,7 @@
  * The cloud service of the maker and the account there. The user signs in on a page of the cloud, which hands over the
  * account's token; who it belongs to, the cloud tells.
  */
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
 import { jsonOf, recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
@@ -126,7 +126,7 @@ export const CloudApiClient = {
         return fail(failure)
       }
       log.info('user.post.retry', { api, data, res, retryTimes })
-      await wait(retryInterval * 1000)
+      await pause(retryInterval * 1000)
     }
   },
 }

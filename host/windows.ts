@@ -1,6 +1,6 @@
 /** The splash and the main window. */
 import { join } from 'node:path'
-import { setImmediate as turn, setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as turn, setTimeout as pause } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
 import type { DesktopWindow } from '../shell/types'
 import { config } from './config'
@@ -104,7 +104,7 @@ export async function showMainWindow() {
  */
 export async function comeForward() {
   await turn()
-  if (!isEnding()) await Promise.race([hearMainWindow(), wait(longestSilence)])
+  if (!isEnding()) await Promise.race([hearMainWindow(), pause(longestSilence)])
   if (isEnding()) return null
   if (!process.env.VELMORA_VIRTUAL_DISPLAY) return 'Velmora is open already.'
   return `Velmora runs already, without a display. To see it here, end it with "kill ${process.pid}" and start it again.`

@@ -1,5 +1,5 @@
 /** Opens windows in the browser that is on its way, and offers what else a desktop has. */
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
 import { makeEvents } from './events'
@@ -135,7 +135,7 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
       const force = setTimeout(browser.kill, longestEnd)
       await browser.ended
       clearTimeout(force)
-      await Promise.race([browser.gone, wait(longestEnd)])
+      await Promise.race([browser.gone, pause(longestEnd)])
       native.end()
     },
   }

@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import type { WindowOptions } from './types'
 import { makePlace } from './window-place'
@@ -15,7 +15,7 @@ test('a window is placed once a slow window manager has given it its own size ba
     // A large window goes nowhere.
     'Browser.setWindowBounds'({ bounds }) {
       if (bounds.windowState)
-        void wait(400).then(() => (window = { left: 0, top: 0, width: 1200, height: 700, ...bounds }))
+        void pause(400).then(() => (window = { left: 0, top: 0, width: 1200, height: 700, ...bounds }))
       else if (window.windowState === 'normal') window = { ...window, left: bounds.left, top: bounds.top }
     },
   }

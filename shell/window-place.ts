@@ -1,5 +1,5 @@
 /** Where one window stands and how large it is: no larger than the screen that it has come to. */
-import { setTimeout as wait } from 'node:timers/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { displayOf, fitting, isInReach, middleOf } from './place'
 import type { Bounds, Display, Size, WindowOptions } from './types'
 import type { WindowParts } from './window-page'
@@ -57,7 +57,7 @@ export async function makePlace(
       // Until it has its own size again, nobody can place it.
       const isLarge = ({ width, height }: Size) => width === large.width && height === large.height
       for (const end = Date.now() + longestRestoring; Date.now() < end && isLarge(await read());)
-        await wait(placingTime)
+        await pause(placingTime)
     },
     async getBounds(): Promise<Bounds> {
       const { left, top, width, height } = await read()
@@ -81,7 +81,7 @@ export async function makePlace(
         const isThere = tries && fits && bounds.x === middle.x && bounds.y === middle.y
         steady = isThere ? steady + 1 : 0
         if (!isThere) await place.setBounds(fits ? middle : { ...middle, ...size })
-        await wait(placingTime)
+        await pause(placingTime)
       }
     },
     async setMinimumSize(width: number, height: number) {
