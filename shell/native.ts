@@ -1,5 +1,5 @@
 /** What a window system does to the browser's windows from outside. Without an adaptor they keep the browser's look. */
-import type { Bounds, Inset, Point } from './types'
+import type { Bounds, Inset, Point, Size } from './types'
 
 export interface WindowLook {
   className: string
@@ -13,15 +13,19 @@ export interface WindowLook {
 }
 
 export interface SizeLimits {
-  minimum?: { width: number; height: number }
+  minimum?: Size
   /** Set where the user may not resize the window: its one size. */
-  fixed?: { width: number; height: number }
+  fixed?: Size
+}
+
+export interface Picture extends Size {
+  rgba: Buffer
 }
 
 export interface NativeWindow {
   /** Holds from the next `show` on. */
   dress(look: WindowLook): void
-  icon(pixels: { width: number; height: number; rgba: Buffer }): void
+  icon(picture: Picture): void
   limit(limits: SizeLimits): void
   parent(parent: NativeWindow | null): void
   /** Done when the window is on the screen. */

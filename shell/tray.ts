@@ -1,12 +1,7 @@
 /** The icon in the desktop's tray, offered over the session bus as StatusNotifierItem with its menu. */
 import { sessionBus } from './dbus'
+import type { Picture } from './native'
 import type { TrayOption } from './types'
-
-interface Picture {
-  width: number
-  height: number
-  rgba: Buffer
-}
 
 const watcher = {
   destination: 'org.kde.StatusNotifierWatcher',

@@ -2,7 +2,7 @@
  * A window inside another one: a page of the web within a page of ours. For the window manager there is only the outer
  * one, so the keys must be led to the inner one by hand: else they go wherever the pointer is.
  */
-import type { Bounds, Inset } from './types'
+import type { Bounds, Inset, Size } from './types'
 
 export interface Guest {
   event(event: any): void
@@ -27,7 +27,7 @@ export const shapeDelay = 60
 export function makeGuest(
   { X, shape, set, scale }: GuestTools,
   id: number,
-  host: { id: number; size(): { width: number; height: number } },
+  host: { id: number; size(): Size },
   inset: Inset,
 ): Guest {
   /** Whether the pointer is over the guest, and whether it has the keyboard's focus. */
