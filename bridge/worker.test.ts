@@ -81,8 +81,7 @@ async function startTwo(shell: Worker['shell']) {
   )
 }
 
-const untilEnded = (pids: number[]) =>
-  expect.poll(() => pids.map(startOf).join(''), { timeout: 15_000, interval: 50 }).toBe('')
+const untilEnded = (pids: number[]) => expect.poll(() => pids.map(startOf).join('')).toBe('')
 
 test('a page works with files: texts, bytes, streams and lines, by data path too', async () => {
   const { file } = openPage().load()
@@ -130,7 +129,7 @@ test('fifty megabytes of output keep their text and leave the host free', async 
   const size = 50_000_000
   const program = await shell.spawnShell(`yes 0123456789 | head -c ${size}`)
   const text = () => lines.reduce((sum, [label, data]) => sum + (label.endsWith('stdout') ? String(data).length : 0), 0)
-  await expect.poll(text, { timeout: 15_000, interval: 100 }).toBe(size)
+  await expect.poll(text).toBe(size)
   clearInterval(clock)
   expect(longest).toBeLessThan(500)
   expect((await program.result()).length).toBe(size)

@@ -1,4 +1,4 @@
-import { test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { makeEvents } from '../shell/events'
 import type { Desktop, DesktopWindow, WebView, WebViewEvents, WindowEvents } from '../shell/types'
 import { answerRequest } from './channels'
@@ -22,12 +22,12 @@ test('a page of the web ends with its window, or with the page that shows it, al
   setDesktop({ openView } as unknown as Desktop)
   const open = (wanted: number) => {
     void answerRequest('view:open', window, [{ channel: '', address: 'https://a/' }])
-    return vi.waitUntil(() => arrivals.length === wanted)
+    return expect.poll(() => arrivals.length).toBe(wanted)
   }
 
   await open(1)
   await open(2)
   emit('closed')
   for (const arrive of arrivals) arrive()
-  await vi.waitUntil(() => ended.size === 2)
+  await expect.poll(() => ended.size).toBe(2)
 })

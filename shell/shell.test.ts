@@ -119,7 +119,7 @@ test('a field for files opens the dialog of the application', async () => {
   await loaded(window)
   await window.run(`{ globalThis.field = Object.assign(document.createElement('input'), { type: 'file', accept: '.html,.txt' })
     field.click() }`)
-  await vi.waitFor(async () => expect(await window.run('field.files[0]?.name')).toBe('page.html'))
+  await expect.poll(() => window.run('field.files[0]?.name')).toBe('page.html')
   const filters = [{ name: '.html,.txt', extensions: ['html', 'txt'] }]
   expect(answer).toHaveBeenCalledWith('file:openFile', window, [{ filters, properties: [] }])
   await window.destroy()
@@ -169,19 +169,19 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   expect(await loaded(window)).toBe('loaded')
   const seen = await window.run(`({ begun: localStorage.begun, link: typeof velmoraLink })`)
   expect(seen).toEqual({ begun: 'yes', link: 'undefined' })
-  await vi.waitFor(async () => expect(await window.run('history.length')).toBe(1))
+  await expect.poll(() => window.run('history.length')).toBe(1)
   for (const address of [`file://${page}`, web.replace('127.0.0.1', 'localhost')])
     expect(await window.run(`fetch('${address}').then(() => 'read', () => 'refused')`)).toBe('refused')
 
   await window.run(`void open('https://b.invalid/')`) // counts as the user's wish
   const wishes = () => answer.mock.calls.filter(([channel]) => channel === 'app:openExternal')
-  await vi.waitFor(() => expect(wishes()).toEqual([['app:openExternal', window, ['https://b.invalid/']]]))
+  await expect.poll(wishes).toEqual([['app:openExternal', window, ['https://b.invalid/']]])
 
   const refusals = vi.fn((refuse: () => void) => refuse())
   window.on('close', refusals)
   await window.run(`addEventListener('beforeunload', event => event.preventDefault())`)
   await window.close()
-  await vi.waitFor(() => expect(refusals).toHaveBeenCalled())
+  await expect.poll(() => refusals.mock.calls.length).toBeGreaterThan(0)
   expect(window.closed).toBe(false)
   await window.destroy()
   expect(window.closed).toBe(true)

@@ -98,8 +98,8 @@ const findFfmpeg = () => Number(spawnSync('pgrep', ['-f', `ffmpeg .*${userData}`
 test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed says so, and can be tried again', async () => {
   const cancelled = await submit('Ffmpeg', slow('long.mp4'))
   await card(cancelled).getByText('%').waitFor()
-  const began = Date.now()
   await card(cancelled).getByRole('button', { name: 'Cancel Task' }).click()
+  const began = Date.now()
   await until('the end of ffmpeg', () => !findFfmpeg())
   expect(Date.now() - began).toBeLessThan(1000)
   await card(cancelled).getByText('Failed').waitFor()

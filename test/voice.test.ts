@@ -61,7 +61,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   const sounds = () => readdirSync(join(application.userData, 'data/hub'), { recursive: true }).filter(isSound).length
   for (const made of [2, 3]) {
     await button('Preview').click()
-    await expect.poll(sounds, { timeout: 30_000 }).toBe(made)
+    await expect.poll(sounds).toBe(made)
   }
   await button('Save').click()
   await page.locator('[data-voice]').getByText('00:08').waitFor()

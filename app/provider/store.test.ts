@@ -143,17 +143,17 @@ test('the account brings models that need no key; what is turned off stays so', 
   const qirnu = { apiUrl: server.url, apiKey: goodKey, quota: 5, models: ['echo', { name: 'poor', rate: 2 }] }
   await $mapi.user.save({ data: { qirnu } })
   const first = await open()
-  await vi.waitFor(() => expect(first.enabledModels().map(({ id }) => id)).toEqual(['buildIn|echo', 'buildIn|poor']))
+  await expect.poll(() => first.enabledModels().map(({ id }) => id)).toEqual(['buildIn|echo', 'buildIn|poor'])
   await first.modelEdit('buildIn', { id: 'echo', enabled: false })
   await first.init()
   expect(readFileSync(document, 'utf8')).not.toContain(goodKey)
   const second = await open()
-  await vi.waitFor(() => expect(second.enabledModels().map(({ id }) => id)).toEqual(['buildIn|poor']))
+  await expect.poll(() => second.enabledModels().map(({ id }) => id)).toEqual(['buildIn|poor'])
 
   const empty = '大模型能量不足，请充值后继续使用'
   expect(await second.chat('buildIn', 'poor', 'Hello')).toEqual({ code: -1, msg: empty })
   await $mapi.user.save({ data: {} })
-  await vi.waitFor(() => expect(second.providers.map(({ id }) => id)).not.toContain('buildIn'))
+  await expect.poll(() => second.providers.map(({ id }) => id)).not.toContain('buildIn')
   expect(await second.chat('buildIn', 'poor', 'Hello')).toEqual({ code: -1, msg: 'provider not found' })
 })
 

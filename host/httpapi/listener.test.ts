@@ -183,7 +183,7 @@ test('the local network reaches the API at the address of the moment; who waits 
   const waiting = send('/api/server/query', { method: 'POST', headers, body: JSON.stringify({ taskId: id }) })
   for (const address of ['127.0.0.2', '127.0.0.3']) {
     network.splice(0, 1, { address })
-    await expect.poll(() => httpApi.status().lanAddr, { timeout: 5000 }).toBe(address)
+    await expect.poll(() => httpApi.status().lanAddr).toBe(address)
     expect((await fetch(`http://${address}:${httpApi.status().port}/doc`)).status).toBe(200)
   }
   expect(await ask('httpserver:setConfig', { lanEnabled: false })).toEqual({ code: 0 })
@@ -203,7 +203,7 @@ test('a port that another program holds fails the start with its reason, until i
   expect(httpApi.status()).toMatchObject({ running: false, reason })
   expect((await ask('httpserver:getConfig')).token).toBe('kept')
   other.close()
-  await expect.poll(httpApi.status, { timeout: 5000 }).toMatchObject({ running: true, reason: undefined })
+  await expect.poll(httpApi.status).toMatchObject({ running: true, reason: undefined })
 })
 
 test('the local network is reached by a private address before any other', () => {

@@ -121,7 +121,8 @@ test('a program that stays loaded ends when its package changes, and with its se
   const server = packageOf(
     'loaded',
     `report({ url: process.pid + ' ' + process.env.PYTHONUNBUFFERED, End: task.modelConfig.text === 'short' })
-    setTimeout(() => report({ End: true }), 500)
+    while (!existsSync('end')) await new Promise(done => setTimeout(done, 10))
+    report({ End: true })
     setInterval(() => {}, 1000)`,
   )
   const isRunning = (answer: string) => {
@@ -148,6 +149,7 @@ test('a program that stays loaded ends when its package changes, and with its se
   })
   await forgetServer(server)
   expect(isRunning(url)).toBe(true)
+  writeFileSync(inRoot('loaded/end'), '')
   expect(await working).toBe(url)
   await eventually(() => expect(isRunning(url)).toBe(false))
   vi.unstubAllEnvs()
@@ -164,9 +166,15 @@ test('what the caller leaves out has the value that the form begins with', async
 })
 
 test('while a call runs others are told to come back, and it reports to its own caller', async () => {
-  const server = packageOf('busy', `console.log('begun'); setTimeout(() => report({ url: 'first' }), 300)`)
+  const server = packageOf(
+    'busy',
+    `console.log('begun')
+    while (!existsSync('end')) await new Promise(done => setTimeout(done, 10))
+    report({ url: 'first' })`,
+  )
   const first = speak({ ...server, eventChannelName: 'own', logFile: 'logs/own.log' })
   expect(await speak(server)).toBe('retry')
+  writeFileSync(inRoot('busy/end'), '')
   expect(await first).toBe('first')
   expect(heard.filter(({ channel }) => channel === 'own').map(({ type }) => type)).toEqual([
     'taskRunning',
