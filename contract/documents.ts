@@ -4,14 +4,10 @@ import commandLineZh from './documents/command-line.zh.md?raw'
 import httpApiEn from './documents/http-api.en.md?raw'
 import httpApiZh from './documents/http-api.zh.md?raw'
 
-const whole = (document: string) => document.replace(/<!-- .*? -->\n*/g, '')
-
-/** Without what only those look for who read it outside the application. */
-const short = (document: string) => document.replace(/<!-- full -->.*?<!-- \/full -->\n*/gs, '')
-
-export const httpApiDocEn = whole(httpApiEn)
-export const httpApiDocZh = whole(httpApiZh)
-export const apiDocEn = short(httpApiEn)
-export const apiDocZh = httpApiDocZh
+export const httpApiDocEn = httpApiEn.replace(/<!-- .*? -->\n*/g, '')
+export const httpApiDocZh = httpApiZh
+/** Without what only those look for who read it outside the application. In Chinese it is shown whole. */
+export const apiDocEn = httpApiEn.replace(/<!-- full -->.*?<!-- \/full -->\n*/gs, '')
+export const apiDocZh = httpApiZh
 export const cliDocEn = commandLineEn
 export const cliDocZh = commandLineZh
