@@ -81,7 +81,7 @@ export interface Speaker {
   param?: ParamDefinition[]
 }
 
-export type ServerType = 'local' | 'localDir' | 'cloud' | 'remote' | 'api'
+type ServerType = 'local' | 'localDir' | 'cloud' | 'remote' | 'api'
 
 /** A model server as it is stored; its key is name and version joined by "|". */
 export interface ServerRecord {

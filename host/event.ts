@@ -68,11 +68,11 @@ export async function callPage(
 const listeners = new Map<string, ((data: any) => void)[]>()
 
 /** Hears what pages send with `channelSend`. */
-export function onChannel(channel: string, listener: (data: any) => void) {
+function onChannel(channel: string, listener: (data: any) => void) {
   listeners.set(channel, [...(listeners.get(channel) ?? []), listener])
 }
 
-export function offChannel(channel: string, listener: (data: any) => void) {
+function offChannel(channel: string, listener: (data: any) => void) {
   const left = (listeners.get(channel) ?? []).filter(one => one !== listener)
   if (left.length) listeners.set(channel, left)
   else listeners.delete(channel)

@@ -7,7 +7,7 @@ const storageKey = 'nav-tab-memory'
 
 const memory = () => StorageUtil.getObject<Record<string, string>>(storageKey)
 
-export const rememberedTab = (path: string) => memory()[path] ?? ''
+const rememberedTab = (path: string) => memory()[path] ?? ''
 
 export function remember(path: string, tab: string) {
   if (path && tab && rememberedTab(path) !== tab) StorageUtil.set(storageKey, { ...memory(), [path]: tab })

@@ -78,7 +78,7 @@ function saveEachOnce(): Save {
 }
 
 /** A copy in which every text that names a file, at any depth, names its copy in the hub. */
-export async function hubSaveResultDeep(result: any, save = saveEachOnce()): Promise<any> {
+async function hubSaveResultDeep(result: any, save = saveEachOnce()): Promise<any> {
   if (Array.isArray(result)) return Promise.all(result.map(one => hubSaveResultDeep(one, save)))
   if (!isRecord(result)) return save(result)
   return mapFields(result, (value, name) => (wordFields.includes(name) ? value : hubSaveResultDeep(value, save)))

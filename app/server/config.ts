@@ -17,7 +17,7 @@ export interface ServerWorkflow {
   param: ParamDefinition[]
 }
 
-export interface ServerFunction {
+interface ServerFunction {
   /** HTML from outside; so in the others. */
   content: string
   param: ParamDefinition[]

@@ -24,7 +24,7 @@ export const serverFunctionOptions = [
 ]
 
 /** A function that we do not know goes by its own name. */
-export const serverFunctionLabel = (name: string) =>
+const serverFunctionLabel = (name: string) =>
   serverFunctionOptions.find(({ value }) => value === name)?.label ?? name
 
 export const serverFunctionLabels = (names: string[]) => names.map(serverFunctionLabel)

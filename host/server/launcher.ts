@@ -11,7 +11,7 @@ import type { CallOption, ServerModule } from './module'
 import { requestPost, sleep } from './request'
 
 /** One task, as a program reads it. */
-export interface LauncherTaskConfig {
+interface LauncherTaskConfig {
   id: string
   mode?: unknown
   modelConfig: Record<string, any>
