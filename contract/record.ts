@@ -7,7 +7,7 @@ export interface Result<T = any> {
   data?: T
 }
 
-/** The application's folders. The paths are null until the host has made them known. */
+/** The application's folders. In a page the paths are null until the host has told them. */
 export interface AppEnv {
   isInit: boolean
   appRoot: string

@@ -139,6 +139,7 @@ export const useLiveStore = defineStore('live', () => {
 
   async function prepare() {
     const scene = await buildScene(localConfig)
+    // For whoever looks into a live that went wrong. It lies where the application was started.
     await $mapi.file
       .write('data-live-last.json', JSON.stringify(scene, null, 2), { mode: 0o600 })
       .catch(error => $mapi.log.error('Live.LastScene.Error', faultText(error)))
