@@ -1,5 +1,5 @@
 import '../../test/mapi'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { answerOutsidePrograms, completeLeftTasks } from './outside'
 import { videoSpeed } from '../../pages/Apps/VideoSpeed/runner'
 import { TaskService } from '../task/service'
@@ -30,8 +30,7 @@ test('what comes while the left tasks are taken up does not start before it is c
   await add('VideoMark', '{}')
   const last = await add('VideoMark', null)
   await TaskService.restoreForTask('VideoMark')
-  await vi.waitUntil(() => begun.includes(last))
-  expect(begun).toEqual([left, last])
+  await expect.poll(() => begun).toEqual([left, last])
 })
 
 test('a task that names what is not there yet can be tried again when it is', async () => {
@@ -57,6 +56,5 @@ test('a task that names what is not there yet can be tried again when it is', as
   await expect(TaskService.retry(failed)).rejects.toThrow('no such voice')
   voice = 'Ann'
   await TaskService.retry(failed)
-  await vi.waitUntil(() => spoken.length)
-  expect(spoken).toEqual([{ voice }])
+  await expect.poll(() => spoken).toEqual([{ voice }])
 })
