@@ -4,27 +4,29 @@ import { desktop } from './desktop'
 import { mainTranslate } from './lang'
 import { log } from './log'
 import { stopPageProcesses } from './page-process'
-import { getRunningServerCount, stopAll } from './server/registry'
+import { stopAll } from './server/registry'
 import { shell } from './services'
 import { notice, toast } from './toast'
 
-export const runtimeFlags = {
+export const quitState = {
   /** Set by whoever has already asked the user. */
   quitForce: false,
   restart: false,
+  /** Local model servers that the user has started, as the page counts them. While there are any, the application stays. */
+  runningServers: 0,
 }
 
 /** Whether local model servers still run; then a toast says so. */
 export function refuseWhileServersRun(): boolean {
-  const count = getRunningServerCount()
+  const count = quitState.runningServers
   if (count > 0)
     void toast(mainTranslate('quit.serversRun', { count })).catch(error => log.error('quit.toast.error', error))
   return count > 0
 }
 
 export async function forceQuit(option: { restart?: boolean } = {}) {
-  runtimeFlags.quitForce = true
-  if (option.restart) runtimeFlags.restart = true
+  quitState.quitForce = true
+  if (option.restart) quitState.restart = true
   await quit()
 }
 
@@ -62,6 +64,6 @@ export function end(code = 0): Promise<never> {
 }
 
 function leave(code: number): never {
-  if (runtimeFlags.restart) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
+  if (quitState.restart) spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref()
   process.exit(code)
 }

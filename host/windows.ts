@@ -9,9 +9,8 @@ import { appEnv, packaged } from './env'
 import { send } from './event'
 import { mainTranslate } from './lang'
 import { log } from './log'
-import { giveUp, isEnding, refuseWhileServersRun, runtimeFlags } from './quit'
+import { giveUp, isEnding, refuseWhileServersRun, quitState } from './quit'
 import { runtime } from './runtime'
-import { resetRunningServerCount } from './server/registry'
 
 /** The main window opens in its least size. */
 export const mainSize = { width: 1200, height: 700 }
@@ -71,7 +70,7 @@ export async function createMainWindow() {
   main.on('enterFullScreen', () => executePageHook(main, 'EnterFullScreen'))
   main.on('leaveFullScreen', () => executePageHook(main, 'LeaveFullScreen'))
   main.on('close', refuse => {
-    if (runtimeFlags.quitForce) return
+    if (quitState.quitForce) return
     if (process.platform === 'darwin' && packaged()) {
       refuse()
       void executePageHook(main, 'ShowQuitConfirmDialog')
@@ -79,7 +78,7 @@ export async function createMainWindow() {
   })
   main.on('loaded', async () => {
     // What the page of before a reload had counted blocks no quit.
-    resetRunningServerCount()
+    quitState.runningServers = 0
     await main.show()
     ready(main, 'main')
     if (opening) setTimeout(() => desktop.hideSplash().catch(() => {}), splashOverlap)

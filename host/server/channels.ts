@@ -4,6 +4,7 @@ import type { GpuInfo, ServerInfo } from '../../contract/record'
 import type { ServerRequests } from '../../contract/request'
 import { answer } from '../channels'
 import { log } from '../log'
+import { quitState } from '../quit'
 import { changeRecord, removeRecord, saveRecord } from './records'
 import {
   callFunction,
@@ -11,10 +12,8 @@ import {
   errorToText,
   forgetServer,
   getModule,
-  getRunningServerCount,
   isSupported,
   listStarted,
-  setRunningServerCount,
   startServer,
   stopServer,
 } from './registry'
@@ -69,8 +68,8 @@ async function listGpus(): Promise<GpuInfo[]> {
 answer<ServerRequests>({
   'server:listGpus': listGpus,
   'server:runningServerCount': (_from, count) => {
-    if (count != null) setRunningServerCount(count)
-    return getRunningServerCount()
+    if (count != null) quitState.runningServers = count
+    return quitState.runningServers
   },
   'server:isSupport': (_from, server) => isSupported(server),
   'server:start': (_from, server) => start(server),

@@ -211,11 +211,3 @@ export async function stopAll() {
 /** The text for the log; callers get the message alone. */
 export const errorToText = (thrown: unknown) =>
   thrown instanceof Error ? `${thrown.message}\n${thrown.stack}` : String(thrown)
-
-let runningServerCount = 0
-
-/** Local servers that the user has started, as the page counts them. While there are any, the application stays. */
-export const getRunningServerCount = () => runningServerCount
-export const setRunningServerCount = (count: number) => void (runningServerCount = count)
-/** A page that begins anew counts anew. */
-export const resetRunningServerCount = () => setRunningServerCount(0)
