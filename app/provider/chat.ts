@@ -5,7 +5,7 @@ import { Fault, faultText } from '../../contract/fault'
 import type { Result } from '../../contract/record'
 import { translate } from '../lang'
 import { isWebAddress } from '../lib/file'
-import type { ModelProvider } from './type'
+import type { ModelProvider } from './provider'
 
 export interface ChatOption {
   systemPrompt?: string | null

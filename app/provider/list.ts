@@ -5,7 +5,7 @@ import { translate, translateText, type TextKey } from '../lang'
 import { pageTexts } from '../../texts/pages'
 import { modelPresets } from './modelPresets'
 import { systemProviders } from './systemProviders'
-import { buildIn, type ModelProvider, type ProviderModel } from './type'
+import { buildIn, type ModelProvider, type ProviderModel } from './provider'
 
 const emptyData = (): ModelProvider['data'] => ({ apiKey: '', apiHost: '', models: [], enabled: false })
 

@@ -4,7 +4,7 @@ import { Dialog } from '../lib/dialog'
 import { taskErrorMessage } from '../lib/error'
 import { throttleByKey } from '../lib/throttle'
 import { documentOf, readProviders } from './list'
-import { buildIn, type ModelProvider } from './type'
+import { buildIn, type ModelProvider } from './provider'
 
 const name = 'models'
 const kind = 'model'

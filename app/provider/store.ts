@@ -12,7 +12,7 @@ import { useUserStore } from '../user/store'
 import { ChatClient, type ChatConfig, type ChatOption, type ChatResult } from './chat'
 import { createProviderStorage } from './storage'
 import { buildInProvider, userProvider, withoutTwins } from './list'
-import { buildIn, type ModelProvider, type ProviderModel } from './type'
+import { buildIn, type ModelProvider, type ProviderModel } from './provider'
 
 interface ChatControl extends Pick<ChatConfig, 'signal' | 'timeLimit'> {
   /** Shows that the answer is awaited. */

@@ -1,5 +1,22 @@
-/** What users read about a model server's functions. */
+/** What users read about a model server: its kind and its functions. */
+import { mdiApps, mdiCloudOutline, mdiFolderOutline } from '@mdi/js'
+import type { ServerRecord } from '../../contract/record'
 import { translate, type TextKey } from '../lang'
+import { isComfyUI } from './record'
+
+const kinds: Partial<Record<ServerRecord['type'], TextKey>> = {
+  local: 'model.localModel',
+  localDir: 'setting.localModelDir',
+  remote: 'model.remoteModel',
+}
+
+/** Empty for a kind without a name of its own. */
+export const typeLabel = ({ type }: ServerRecord) => (kinds[type] ? translate(kinds[type]) : '')
+
+export function typeIcon(record: ServerRecord) {
+  if (record.type === 'remote') return mdiCloudOutline
+  return isComfyUI(record) ? mdiApps : mdiFolderOutline
+}
 
 const option = (value: string, key: TextKey) => ({
   value,
@@ -24,8 +41,7 @@ export const serverFunctionOptions = [
 ]
 
 /** A function that we do not know goes by its own name. */
-const serverFunctionLabel = (name: string) =>
-  serverFunctionOptions.find(({ value }) => value === name)?.label ?? name
+const serverFunctionLabel = (name: string) => serverFunctionOptions.find(({ value }) => value === name)?.label ?? name
 
 export const serverFunctionLabels = (names: string[]) => names.map(serverFunctionLabel)
 
