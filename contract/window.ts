@@ -32,7 +32,7 @@ interface PageWindow {
   /** It appears in the middle of the window that it stays above, not of the screen. */
   centerOnParent?: true
   /** An open window that is opened again takes the new data. Without this it only comes forward. */
-  renew?: boolean
+  renew?: true
 }
 
 export type WindowName = keyof typeof pageWindows
