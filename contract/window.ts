@@ -4,7 +4,7 @@
  */
 export const pageWindows = {
   /** Follows a log file. */
-  log: { title: 'page.log.title', width: 800, height: 600, renew: true },
+  log: { title: 'nav.log', width: 800, height: 600, renew: true },
   /** The account in the cloud. */
   user: { title: 'nav.userCenter', width: 700, height: 500, renew: true, centerOnParent: true },
   /** An order of the account, to be paid with a phone. */
@@ -16,7 +16,7 @@ export const pageWindows = {
   /** Which version this is. Nothing of ours opens it; pages of others may. */
   about: { title: 'about.title', width: 600, height: 500 },
   /** Where the user tells the maker what is wrong or missing. */
-  feedback: { title: 'page.feedback.title', width: 700, height: 600 },
+  feedback: { title: 'nav.feedback', width: 700, height: 600 },
   /** Shown once, to those who are new. */
   guide: { title: 'nav.guide', width: 800, height: 540, resizable: false },
 } as const satisfies Record<string, PageWindow>
