@@ -6,6 +6,7 @@ import { endLeftovers } from '../service/leftovers'
 import { platformArch, platformName } from '../service/platform'
 import { openDesktop } from '../shell/desktop'
 import type { Launch } from '../shell/launch'
+import type { Desktop } from '../shell/types'
 import { answerRequest } from './channels'
 import { setDesktop } from './desktop'
 import { locateFile } from './document'
@@ -14,12 +15,13 @@ import { report } from './error-report'
 import { broadcast } from './event'
 import { mainTranslate, readyAsync } from './lang'
 import { log } from './log'
-import { shell } from './services'
+import { file, shell } from './services'
 
 const cleaning = { first: 5_000, pause: 600_000, days: 1 }
 
 /** Loaded while the browser starts, since both take long. */
 const core = () => import('./core')
+type Core = Awaited<ReturnType<typeof core>>
 
 export async function start(launch: Promise<Launch>) {
   catchFailures()
@@ -40,7 +42,34 @@ async function startAll(launch: Launch) {
   log.info('Starting')
   log.info('LaunchInfo', { isPackaged: packaged(), userData: appEnv.userData, dataRoot: appEnv.dataRoot })
   await readyAsync()
-  const ready = openDesktop(launch, {
+  const opening = openOwnDesktop(launch)
+  opening.catch(() => {}) // awaited below
+
+  const loaded = await core()
+  const { hubFiles, UserService, createMainWindow, giveUp } = loaded
+  await endLeftovers(appEnv.dataRoot)
+  // What is asked of the cloud waits for the account, the start does not.
+  UserService.init().catch(error => log.error('User.init.error', error))
+  const refusal = await openDatabase(loaded, opening)
+
+  const desktop = await opening
+  setDesktop(desktop)
+  followDesktop(desktop, loaded)
+  if (refusal) return giveUp(refusal)
+
+  hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
+  void hubFiles.listNamed()
+  console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
+  // The window takes up what the API accepts.
+  createMainWindow()
+    .catch(error => log.error('MainWindow.error', error))
+    .then(() => startHttpApi(loaded))
+  showTray(desktop, loaded)
+  cleanTemp(cleaning.first)
+}
+
+const openOwnDesktop = (launch: Launch) =>
+  openDesktop(launch, {
     name: 'velmora',
     facts: {
       platformName: platformName(),
@@ -59,43 +88,24 @@ async function startAll(launch: Launch) {
       paste: mainTranslate('menu.paste'),
     },
   })
-  ready.catch(() => {}) // awaited below
 
-  const {
-    db,
-    hubFiles,
-    UserService,
-    httpApi,
-    createMainWindow,
-    greet,
-    icon,
-    showMainWindow,
-    forceQuit,
-    quit,
-    end,
-    isEnding,
-    giveUp,
-    file,
-  } = await core()
-  await endLeftovers(appEnv.dataRoot)
-  // What is asked of the cloud waits for the account, the start does not.
-  UserService.init().catch(error => log.error('User.init.error', error))
-  let refusal = ''
+/** Answers why the application cannot work with the database, if it cannot. */
+async function openDatabase({ db, greet }: Core, opening: Promise<Desktop>) {
   try {
     // The splash greets while a slow disk takes its time for the schema.
     await db.init(() =>
-      ready
+      opening
         .then(setDesktop)
         .then(greet)
         .catch(error => log.error('Splash.error', error)),
     )
   } catch (error) {
-    const file = { path: locateFile('database.db'), reason: faultText(error) }
-    refusal = error instanceof Fault ? error.message : mainTranslate('error.databaseUnreadable', file)
+    const about = { path: locateFile('database.db'), reason: faultText(error) }
+    return error instanceof Fault ? error.message : mainTranslate('error.databaseUnreadable', about)
   }
+}
 
-  const desktop = await ready
-  setDesktop(desktop)
+function followDesktop(desktop: Desktop, { end, isEnding, quit }: Core) {
   desktop.onEnded(async complaints => {
     if (isEnding()) return
     log.error('Browser.ended', complaints)
@@ -104,22 +114,19 @@ async function startAll(launch: Launch) {
   })
   if (process.platform !== 'darwin') desktop.onAllClosed(() => quit())
   desktop.onThemeChange(() => broadcast('DarkModeChange', { isDarkMode: false }))
+}
 
-  if (refusal) return giveUp(refusal)
-  hubFiles.removeLeft().catch(error => log.error('HubFiles.RemoveLeft.Error', error))
-  void hubFiles.listNamed()
-  console.log(`Velmora is open. Its data and logs: ${appEnv.dataRoot}`)
-  // The window takes up what the API accepts.
-  const opened = createMainWindow().catch(error => log.error('MainWindow.error', error))
-  opened
-    .then(() => httpApi.start())
-    .then(
-      () => console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`),
-      error => {
-        log.error('HttpServer auto-start failed', error)
-        console.error(`Its HTTP API does not run: ${httpApi.status().reason ?? faultText(error)}`)
-      },
-    )
+async function startHttpApi({ httpApi }: Core) {
+  try {
+    await httpApi.start()
+    console.log(`Its HTTP API: http://127.0.0.1:${httpApi.status().port}`)
+  } catch (error) {
+    log.error('HttpServer auto-start failed', error)
+    console.error(`Its HTTP API does not run: ${httpApi.status().reason ?? faultText(error)}`)
+  }
+}
+
+function showTray(desktop: Desktop, { icon, showMainWindow, forceQuit }: Core) {
   desktop
     .tray({
       icon: icon(),
@@ -132,14 +139,13 @@ async function startAll(launch: Launch) {
       click: process.platform === 'win32' ? showMainWindow : undefined,
     })
     .catch(error => log.info('Tray.missing', error))
-  cleanTemp(cleaning.first)
+}
 
-  function cleanTemp(delay: number) {
-    setTimeout(async () => {
-      await file.autoCleanTemp(cleaning.days).catch(error => log.error('AutoCleanTemp.Error', error))
-      cleanTemp(cleaning.pause)
-    }, delay).unref()
-  }
+function cleanTemp(delay: number) {
+  setTimeout(async () => {
+    await file.autoCleanTemp(cleaning.days).catch(error => log.error('AutoCleanTemp.Error', error))
+    cleanTemp(cleaning.pause)
+  }, delay).unref()
 }
 
 /** The host outlives what nobody caught, and says so in its log. */
