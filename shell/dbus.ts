@@ -8,7 +8,7 @@ interface Message {
   body?: unknown[]
 }
 
-interface SessionBus {
+export interface SessionBus {
   name: string
   /** Answers all that the method gives. */
   call(message: Message): Promise<any[]>

@@ -1,5 +1,5 @@
 /** The icon in the desktop's tray, offered over the session bus as StatusNotifierItem with its menu. */
-import { sessionBus } from './dbus'
+import { sessionBus, type SessionBus } from './dbus'
 import type { Picture } from './native'
 import type { TrayOption } from './types'
 
@@ -12,8 +12,28 @@ const watcher = {
 /** Whether the user can find the icon now. */
 export let hasTray = false
 
-export async function showTray({ tooltip, menu, click }: TrayOption, id: string, picture: Picture): Promise<void> {
+export async function showTray(option: TrayOption, id: string, picture: Picture): Promise<void> {
   const bus = await sessionBus()
+  offerItem(bus, option, id, picture)
+  offerMenu(bus, option.menu)
+
+  async function register() {
+    await bus.call({ ...watcher, member: 'RegisterStatusNotifierItem', signature: 's', body: [bus.name] })
+    hasTray = true
+  }
+  // A panel that starts later, or again, has to be told again.
+  await bus.onSignal(
+    { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' },
+    ([name, , owner]) => {
+      if (name !== watcher.destination) return
+      hasTray = false
+      if (owner) register().catch(() => {})
+    },
+  )
+  await register()
+}
+
+function offerItem(bus: SessionBus, { tooltip, click }: TrayOption, id: string, picture: Picture) {
   const icon = [[picture.width, picture.height, alphaFirst(picture.rgba)]]
   bus.offer(
     '/StatusNotifierItem',
@@ -48,7 +68,9 @@ export async function showTray({ tooltip, menu, click }: TrayOption, id: string,
       Scroll() {},
     },
   )
+}
 
+function offerMenu(bus: SessionBus, menu: TrayOption['menu']) {
   /** Entry 0 is the menu itself, the others follow from 1 on. */
   const entry = (at: number) => [
     ['label', ['s', menu[at - 1]!.label]],
@@ -95,21 +117,6 @@ export async function showTray({ tooltip, menu, click }: TrayOption, id: string,
       AboutToShowGroup: () => [[], []],
     },
   )
-
-  async function register() {
-    await bus.call({ ...watcher, member: 'RegisterStatusNotifierItem', signature: 's', body: [bus.name] })
-    hasTray = true
-  }
-  // A panel that starts later, or again, has to be told again.
-  await bus.onSignal(
-    { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' },
-    ([name, , owner]) => {
-      if (name !== watcher.destination) return
-      hasTray = false
-      if (owner) register().catch(() => {})
-    },
-  )
-  await register()
 }
 
 function alphaFirst(rgba: Buffer) {
