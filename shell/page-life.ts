@@ -4,7 +4,7 @@
  */
 import type { Session } from './browser'
 import { runScript } from './keeper'
-import { emptyPage } from './outside'
+import { emptyPage } from './web-page'
 
 /** A page that crashes so often, each time within a minute, would do so for ever. */
 const mostCrashes = 3

@@ -7,12 +7,12 @@ import type { NativeWindow } from './native'
 import { drawEdge } from './page-edge'
 import { guardPage } from './page-guard'
 import { settlePage } from './page-habits'
-import { forgetEmptyPage } from './outside'
 import { followPage } from './page-life'
 import { openLink } from './page-link'
 import { takePicker, type AskHost } from './page-picker'
 import { connectPage, type PageStart } from './page-start'
 import type { DesktopOptions, Display, WindowOptions } from './types'
+import { forgetEmptyPage } from './web-page'
 
 /** What a window is made of, once the browser has created it. */
 export interface WindowParts {
