@@ -1,4 +1,4 @@
-/** The user chooses files and copies texts. */
+/** The user chooses files, saves them elsewhere, and copies texts. */
 import { safeFileName } from '../../contract/file-name'
 import { translate } from '../lang'
 import { Dialog } from './dialog'
