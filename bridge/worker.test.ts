@@ -120,18 +120,20 @@ test('a program is a handle; its output reaches page and log, and what it printe
 test('fifty megabytes of output keep their text and leave the host free', async () => {
   const { shell } = openPage().load()
   lines.length = 0
+  // In processor time: what other programs take of a busy machine does not count.
   let longest = 0
-  let last = Date.now()
+  let last = process.cpuUsage()
   const clock = setInterval(() => {
-    longest = Math.max(longest, Date.now() - last)
-    last = Date.now()
+    const { user, system } = process.cpuUsage(last)
+    longest = Math.max(longest, user + system)
+    last = process.cpuUsage()
   }, 5)
   const size = 50_000_000
   const program = await shell.spawnShell(`yes 0123456789 | head -c ${size}`)
   const text = () => lines.reduce((sum, [label, data]) => sum + (label.endsWith('stdout') ? String(data).length : 0), 0)
   await expect.poll(text).toBe(size)
   clearInterval(clock)
-  expect(longest).toBeLessThan(500)
+  expect(longest).toBeLessThan(500_000)
   expect((await program.result()).length).toBe(size)
 })
 
