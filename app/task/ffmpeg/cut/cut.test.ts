@@ -12,6 +12,8 @@ const parts = [
   { startMs: 5200, endMs: 7800 },
 ]
 
+const late = [{ startMs: 4490, endMs: 7000 }]
+
 test.concurrent.each([
   ['phone.mp4', 100],
   ['one key.mp4', 80],
@@ -20,19 +22,33 @@ test.concurrent.each([
   ['stream.flv', 80],
   ['new phone.mp4', 100],
   ['10 bit phone.mp4', 0],
-])('of %s every wanted picture is seen at its time, %d at least as they were', async (name, copied) => {
-  const made = await cutVideo(clip(name), parts, {}, ['h264', 'hevc'])
-  const source = numbersOf(clip(name))
-  let at = 0
-  const wanted = parts.flatMap(({ startMs, endMs }) => {
-    const late = at - startMs
-    at += endMs - startMs
-    const seen = source.filter(([, time]) => time >= startMs - 19 && time < endMs - 19)
-    return seen.map(([number, time]) => [number, expect.closeTo(time + late, -2)])
-  })
-  expect(numbersOf(made)).toEqual(wanted)
-  const own = new Set(packetsOf(clip(name)))
-  expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
+  ['safe phone.mp4', 20, late],
+  ['television.ts', 0, late],
+  ['restarted.flv', 0, [{ startMs: 6025, endMs: 9025 }]],
+])(
+  'of %s every wanted picture is seen at its time, %d at least as they were',
+  async (name, copied, wantedParts = parts) => {
+    const made = await cutVideo(clip(name), wantedParts, {}, ['h264', 'hevc'])
+    const source = numbersOf(clip(name))
+    let at = 0
+    const wanted = wantedParts.flatMap(({ startMs, endMs }) => {
+      const late = at - startMs
+      at += endMs - startMs
+      const seen = source.filter(([, time]) => time >= startMs - 19 && time < endMs - 19)
+      return seen.map(([number, time]) => [number, expect.closeTo(time + late, -2)])
+    })
+    expect(numbersOf(made)).toEqual(wanted)
+    const own = new Set(packetsOf(clip(name)))
+    expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
+  },
+)
+
+test('what is said to a slide is cut where it was marked, however long the slide is shown', async () => {
+  const made = await cutVideo(clip('lecture.mp4'), [
+    { startMs: 1500, endMs: 3500 },
+    { startMs: 7500, endMs: 8500 },
+  ])
+  expect(beatsOf(made).heard).toEqual([600, 1600, 2600].map(time => expect.closeTo(time, -2)))
 })
 
 test.each([

@@ -17,7 +17,7 @@ export interface MarkedPart extends Range {
 
 /** They follow one another as they are given. A picture is kept only if it is stored in one of the codecs. */
 export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch = {}, codecs = ['h264']) {
-  const media = await probeMedia(video)
+  const media = inSmallSteps(await probeMedia(video))
   const source = videoFacts(media)
   const parts = marked
     .map(({ startMs, endMs, speed = 1, icon }) => ({ start: startMs / 1000, end: endMs / 1000, speed, icon }))
@@ -38,6 +38,13 @@ export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch
   } finally {
     await desk.clear()
   }
+}
+
+/** Slides are shown for many seconds each, and what is said to them is cut between two words, not between two slides. */
+function inSmallSteps(media: MediaStreams): MediaStreams {
+  let { fps } = videoFacts(media)
+  while (fps < 12) fps *= 2
+  return { ...media, picture: { ...media.picture!, r_frame_rate: fps, avg_frame_rate: fps } }
 }
 
 /** A sound may last longer than its picture. */

@@ -1,4 +1,5 @@
 /** Takes picture and sound out of a video as they are, and tells how they are stored. */
+import { Fault } from '../../../../contract/fault'
 import { pictureTag } from '../arguments'
 import type { MediaStreams } from '../probe'
 import { runFfmpeg, type Watch } from '../run'
@@ -57,6 +58,8 @@ export async function openFilm(
     ...(hasPackets ? [...sounds, ...fromZero, sound, ...sounds, ...list, packets] : []),
   ]
   await runFfmpeg(args, { ...watch, duration })
+  // Joined by an editor, it may go on with other parameters, which come beside a frame, and a new film would lose them.
+  if (/, S=\d+,.*\b\d\d/.test((await $mapi.file.read(frames))!)) throw new Fault('The parameters change midway')
 
   const [stored, starting, sounding] = await Promise.all(
     [frames, starts, ...(hasPackets ? [packets] : [])].map(list => readPackets(list, from)),

@@ -46,11 +46,14 @@ export async function playParts(
 }
 
 /**
- * A jump goes to a picture, and would leave out the sound before the first one. In avi and flv files one to the very
- * beginning may end seconds behind it.
+ * A jump goes to a picture, and would leave out the sound before the first one. It may end behind its place: in recordings
+ * that were written piece by piece by a few frames, in those of television by seconds. In avi and flv files one to the very
+ * beginning does so, too.
  */
-export const jumpTo = (seconds: number, { picture, format }: MediaStreams) =>
-  seconds > startOf(picture!, format) + 0.5 ? seconds : 0
+export function jumpTo(seconds: number, { picture, format }: MediaStreams) {
+  const early = seconds - (format.format_name === 'mpegts' ? 10 : 1)
+  return early > startOf(picture!, format) + 0.5 ? early : 0
+}
 
 /** Not even a jump to 0 where there is none. */
 export const readFrom = (seconds: number) => (seconds ? ['-ss', String(seconds)] : [])
