@@ -12,7 +12,7 @@ const parts = [
   { startMs: 5200, endMs: 7800 },
 ]
 
-const late = [{ startMs: 4490, endMs: 7000 }]
+const late = [{ startMs: 4320, endMs: 7000 }]
 
 test.concurrent.each([
   ['phone.mp4', 100],
