@@ -52,9 +52,17 @@ const recipes: Record<string, string[] | string> = {
   'voice.wav': sound(10),
   'beats.mp4': beats(10),
   'ten minutes.mp4': beats(600),
+  // As phones record their screens: where nothing moves there are no pictures, so that the last one is seen long.
+  'phone screen.mp4': ['-i', 'beats.mp4', ...'-vf mpdecimate=max=0 -vsync vfr -c:a copy'.split(' '), ...h264],
   // The sound begins half a second after the picture.
   'late.mp4': ['-i', 'beats.mp4', '-itsoffset', '0.5', '-i', 'beats.mp4', ...'-map 0:v -map 1:a -c copy'.split(' ')],
   'late picture.mp4': '-itsoffset 2.5 -i beats.mp4 -i beats.mp4 -map 0:v -map 1:a -c copy'.split(' '),
+  // Each picture holds two moments, line by line. A white bar, 80 pixels wide, moves by 20 between them.
+  'camera.mp4': [
+    ...'-f lavfi -i color=black:s=640x360:r=50:d=1 -f lavfi -i color=white:s=80x200:r=50:d=1'.split(' '),
+    ...'-filter_complex [0][1]overlay=x=20*mod(n\\,28):y=80,interlace -flags +ildct'.split(' '),
+    ...h264,
+  ],
   // As programs write it that record: whatever happens, all but the last second is safe.
   'fragments.mp4': ['-i', 'beats.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'lecture.mp4': ['-i', 'beats.mp4', '-vf', 'fps=0.2', ...h264],

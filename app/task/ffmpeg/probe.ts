@@ -54,7 +54,7 @@ export const videoCodecName = async (path: string): Promise<string> =>
   (await probeMedia(path)).picture?.codec_name?.toLowerCase() ?? ''
 
 /** When it is seen, in seconds as well; nothing when it cannot be read. */
-async function keyFrameBefore(path: string, seconds: number) {
+export async function keyFrameBefore(path: string, seconds: number) {
   const interval = ['-select_streams', 'v:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
   return (await ffprobe(path, [...interval, '-of', 'csv=p=0'])).trim()
 }
@@ -165,6 +165,10 @@ export function audioFacts({ sound, format }: MediaStreams): AudioProbe {
     channels: sound.channels,
   })
 }
+
+/** Until picture and sound have ended: where nothing moves any more, phones record only the sound. */
+export const wholeLength = (media: MediaStreams) =>
+  Math.max(videoFacts(media).duration, media.sound ? audioFacts(media).duration : 0)
 
 /** In seconds: a picture may begin long after its sound. */
 export const startOf = (stream: Fields, format: Fields) =>

@@ -1,6 +1,7 @@
 import '../../../../test/mapi'
 import { afterAll, expect, test, vi } from 'vitest'
 import { beatsOf, numbersOf, openClips, packetsOf } from '../../../../test/clips'
+import { mediaDuration } from '../probe'
 import { cutVideo } from './cut'
 
 const { clip, remove } = openClips()
@@ -63,6 +64,15 @@ test.each([
   const { seen, heard } = beatsOf(await cutVideo(clip(name), parts))
   expect(seen.length).toBeGreaterThan(6)
   expect(Math.max(...seen.map((time, place) => Math.abs(time + late - heard[place])))).toBeLessThan(25)
+})
+
+test('a part shows the picture that still stands when it begins, also where no other follows', async () => {
+  const made = await cutVideo(clip('phone screen.mp4'), [
+    { startMs: 1600, endMs: 3600 },
+    { startMs: 9600, endMs: 10_000 },
+  ])
+  expect(beatsOf(made).seen).toEqual([500, 1500].map(middle => expect.closeTo(middle, -2)))
+  expect(await mediaDuration(made)).toBeCloseTo(2.4, 1)
 })
 
 test('a film is not encoded as a whole because the machine has ended its copying', async () => {

@@ -1,7 +1,7 @@
 /** Makes one video of parts of another. They are copied where that is possible, and else encoded, but only once. */
 import { Fault, faultText } from '../../../../contract/fault'
 import { asBefore, noChapters, playableIn } from '../arguments'
-import { probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../probe'
+import { probeMedia, videoFacts, wholeLength, type MediaStreams } from '../probe'
 import type { Range } from '../ranges'
 import { MachineFault, makeFile, type Watch } from '../run'
 import { copyParts } from './copy'
@@ -15,17 +15,28 @@ export interface MarkedPart extends Range {
   icon?: string
 }
 
+/** By so many seconds more a sound lasts longer than its picture only where that stands still at the end. */
+const stillness = 0.5
+
 /** They follow one another as they are given. A picture is kept only if it is stored in one of the codecs. */
 export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch = {}, codecs = ['h264']) {
   const media = inSmallSteps(await probeMedia(video))
-  const source = videoFacts(media)
+  const { duration, fps } = videoFacts(media)
+  const whole = wholeLength(media)
+  const length = whole > duration + stillness ? whole : duration
   const parts = marked
-    .map(({ startMs, endMs, speed = 1, icon }) => ({ start: startMs / 1000, end: endMs / 1000, speed, icon }))
-    .filter(part => countFrames(part, source) > 0.9)
+    .map(({ startMs, endMs, ...how }) => ({
+      speed: 1,
+      ...how,
+      start: startMs / 1000,
+      end: Math.min(endMs / 1000, whole),
+    }))
+    .filter(({ start, end, speed }) => ((Math.min(end, length) - start) * fps) / speed > 0.9)
   if (!parts.length) throw new Fault('No segments to process')
   const desk = openDesk(watch)
   try {
-    const isKept = codecs.includes(media.picture!.codec_name)
+    // Behind the last picture there is none to copy.
+    const isKept = codecs.includes(media.picture!.codec_name) && parts.every(({ start }) => start < duration)
     const copying = isKept ? copyParts(video, media, parts, desk, watch) : Promise.resolve()
     const copy = await copying.catch(error => {
       watch.signal?.throwIfAborted()
@@ -42,14 +53,10 @@ export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch
 
 /** Slides are shown for many seconds each, and what is said to them is cut between two words, not between two slides. */
 function inSmallSteps(media: MediaStreams): MediaStreams {
-  let { fps } = videoFacts(media)
-  while (fps < 12) fps *= 2
-  return { ...media, picture: { ...media.picture!, r_frame_rate: fps, avg_frame_rate: fps } }
+  const { fps } = videoFacts(media)
+  const steps = fps * Math.max(1, Math.ceil(12 / fps))
+  return { ...media, picture: { ...media.picture!, r_frame_rate: steps, avg_frame_rate: steps } }
 }
-
-/** A sound may last longer than its picture. */
-const countFrames = ({ start, end, speed }: Part, { duration, fps }: VideoProbe) =>
-  ((Math.min(end, duration) - start) * fps) / speed
 
 async function encodeParts(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {
   const { fps } = videoFacts(media)
