@@ -1,6 +1,6 @@
 /** What ffmpeg is told to make of a combination. */
 import { evenSound, playableColors, toBt709 } from '../ffmpeg/arguments'
-import { audioFacts, videoFacts, type MediaStreams } from '../ffmpeg/probe'
+import { wholeLength, type MediaStreams } from '../ffmpeg/probe'
 import type { Rectangle, Size } from '../../lib/rectangle'
 import type { FrameClip } from './clip'
 import { fromRgb } from './color'
@@ -16,7 +16,7 @@ export const frameAt = (time: number) => Math.ceil((time * rate) / 1e6)
  * and the length in seconds.
  */
 export function combineArguments(size: Size, clips: FrameClip[], film: MediaStreams) {
-  const duration = Math.max(videoFacts(film).duration, film.sound ? audioFacts(film).duration : 0)
+  const duration = wholeLength(film)
   const layers = clips.map((clip, index) => {
     const place = clip.place && evenPlace(clip.place)
     const isGround = !index && !place
