@@ -56,8 +56,12 @@ const toneMap = [
   'zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
 ]
 
-export function toBt709({ picture }: MediaStreams, scale: string) {
-  const { height, color_transfer, color_space, color_primaries } = picture!
+/** Cameras write two moments into one picture, line by line. */
+export const hasFields = ({ picture }: MediaStreams) => /^[tb]{2}$/.test(picture!.field_order)
+
+export function toBt709(media: MediaStreams, scaling: string) {
+  const { height, color_transfer, color_space, color_primaries } = media.picture!
+  const scale = hasFields(media) ? `yadif=deint=interlaced,${scaling}` : scaling
   const orUsual = (told: string | undefined, usual: string) => (!told || told === 'reserved' ? usual : told)
   if (['smpte2084', 'arib-std-b67'].includes(color_transfer)) {
     const [space, primaries] = [orUsual(color_space, 'bt2020nc'), orUsual(color_primaries, 'bt2020')]

@@ -1,6 +1,6 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { beatsOf, describeMedia, openClips, sentencesIn } from '../../../test/clips'
+import { beatsOf, describeMedia, look, openClips, sentencesIn } from '../../../test/clips'
 import * as convert from './convert'
 import { mixAudioTimeline } from './mix'
 import { cutVideo } from './cut/cut'
@@ -40,6 +40,11 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
+})
+
+test('of a picture that holds two moments one is shown', async () => {
+  const [left, , right] = look(await convert.changeSpeed(clip('camera.mp4'), 1), 0.2).box('#fff')!
+  expect(right! - left! + 1).toBe(80)
 })
 
 /** Milliseconds: a frame. */

@@ -1,6 +1,13 @@
 /** Brings a video or a sound into another format. */
 import { defineRunner, pass } from '../../../app/task/defineRunner'
-import { soundFilter, evenPicture, pictureTag, playableColors, videoFilter } from '../../../app/task/ffmpeg/arguments'
+import {
+  evenPicture,
+  hasFields,
+  pictureTag,
+  playableColors,
+  soundFilter,
+  videoFilter,
+} from '../../../app/task/ffmpeg/arguments'
 import { keepCovers } from '../../../app/task/ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
@@ -77,7 +84,10 @@ function pictureOf({ targetFormat, videoCodec, videoBitrate, ...ask }: Ask, medi
   if (!media.picture && covers.length && ['mp3', 'flac'].includes(targetFormat))
     return ['-map', '0:a:0', ...covers, '-c:v', 'copy']
   if (!media.picture || isForSound(targetFormat)) return ['-vn']
-  if (ask.lossless) return videoFilter(`fps=${videoFacts(media).fps}`, 'scale=ceil(iw/2)*2:ceil(ih/2)*2')
+  if (ask.lossless) {
+    const filter = videoFilter(`fps=${videoFacts(media).fps}`, 'scale=ceil(iw/2)*2:ceil(ih/2)*2')
+    return [...filter, ...(hasFields(media) ? ['-flags', '+ildct'] : [])]
+  }
   const filter = videoFilter(...evenPicture(media))
   const tag = targetFormat === 'mp4' ? pictureTag(videoCodec) : []
   return [...filter, '-c:v', videoCodec, ...rate('-b:v', videoBitrate), ...playableColors, ...tag]
