@@ -53,7 +53,12 @@ const recipes: Record<string, string[] | string> = {
   'beats.mp4': beats(10),
   'ten minutes.mp4': beats(600),
   // As phones record their screens: where nothing moves there are no pictures, so that the last one is seen long.
-  'phone screen.mp4': ['-i', 'beats.mp4', ...'-vf mpdecimate=max=0 -vsync vfr -c:a copy'.split(' '), ...h264],
+  'phone screen.mp4': [
+    '-i',
+    'beats.mp4',
+    ...'-vf fps=60,mpdecimate=max=0,setpts=PTS+1 -vsync vfr -c:a copy'.split(' '),
+    ...h264,
+  ],
   // The sound begins half a second after the picture.
   'late.mp4': ['-i', 'beats.mp4', '-itsoffset', '0.5', '-i', 'beats.mp4', ...'-map 0:v -map 1:a -c copy'.split(' ')],
   'late picture.mp4': '-itsoffset 2.5 -i beats.mp4 -i beats.mp4 -map 0:v -map 1:a -c copy'.split(' '),

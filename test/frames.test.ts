@@ -86,8 +86,11 @@ test('the green behind a video gives way to the picture, and nothing else does',
   expect(await colors({ keyColor: '#f00' })).toEqual(['#0f0', '#0f0', '#00f'])
 })
 
-test('sound and picture stay together, also where a player is told to skip some of both', async () => {
-  const { result } = await make('VideoBackgroundReplace', { video: 'trimmed.mp4', image: 'blue.png' })
+test.each([
+  ['where a player is told to skip some of both', 'trimmed.mp4'],
+  ['where the last picture stands until the end', 'phone screen.mp4'],
+])('sound and picture stay together, also %s', async (_where, video) => {
+  const { result } = await make('VideoBackgroundReplace', { video, image: 'blue.png' })
   const { seen, heard } = beatsOf(result.url)
   expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
 })
