@@ -4,7 +4,14 @@ import { translate } from '../../../app/lang'
 import { pass, defineRunner } from '../../../app/task/defineRunner'
 import { evenPicture, evenSize, noChapters, playable, soundForTwo } from '../../../app/task/ffmpeg/arguments'
 import { keepVideo } from '../../../app/task/ffmpeg/keep'
-import { probeMedia, videoFacts, videoInfo, type MediaStreams, type VideoProbe } from '../../../app/task/ffmpeg/probe'
+import {
+  probeMedia,
+  videoFacts,
+  videoInfo,
+  wholeLength,
+  type MediaStreams,
+  type VideoProbe,
+} from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
 import { fitRect } from '../../../app/task/frame/background'
 
@@ -47,12 +54,19 @@ async function videoMergeExecute({ videos, transitionEffect, transitionDuration 
   return makeFile('mp4', [...inputs, ...made], { ...watch, duration })
 }
 
-/** The first video gives its size and rate to all. One of another shape gets black edges. */
+/** The first video gives its rate to all, unless it is of slides, on which people would not seem to move. */
+function commonRate(medias: MediaStreams[]) {
+  const [first, ...others] = medias.map(media => videoFacts(media).fps)
+  return first < 12 ? Math.max(first, ...others) : first
+}
+
+/** It gives them its size, too. One of another shape gets black edges. */
 function pictures(medias: MediaStreams[]) {
   const first = videoFacts(medias[0])
+  const fps = commonRate(medias)
   const pad = `pad=${evenSize(first.width)}:${evenSize(first.height)}:(ow-iw)/2:(oh-ih)/2`
   return medias.map((media, index) => {
-    const fitted = { ...fitRect(videoFacts(media), first, 'contain'), fps: first.fps }
+    const fitted = { ...fitRect(videoFacts(media), first, 'contain'), fps }
     return `[${index}:V:0]${evenPicture(media, fitted).join(',')},${pad},format=yuv420p[v${index}]`
   })
 }
@@ -66,8 +80,8 @@ function joined(medias: MediaStreams[]) {
 
 /** The sounds pass over into one another as the pictures do. */
 function blended(medias: MediaStreams[], effect: string, seconds: number) {
-  const { fps } = videoFacts(medias[0])
-  const frames = medias.map(media => Math.max(1, Math.round(videoFacts(media).duration * fps)))
+  const fps = commonRate(medias)
+  const frames = medias.map(media => Math.max(1, Math.round(wholeLength(media) * fps)))
   const lengths = frames.map(count => count / fps)
   // A transition waits for ever for pictures that end earlier than the video.
   const whole = frames.map(

@@ -5,7 +5,7 @@ import { neededServer } from '../../../app/model/server'
 import type { AsrRecord, ModelFormValue } from '../../../app/model/value'
 import { defineRunner, type Runner } from '../../../app/task/defineRunner'
 import { cutVideo } from '../../../app/task/ffmpeg/cut/cut'
-import { videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
+import { mediaDuration, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import type { Range } from '../../../app/task/ffmpeg/ranges'
 import type { Watch } from '../../../app/task/ffmpeg/run'
 import { recognise, speechOf, type Recognised } from '../../../app/speech/recognise'
@@ -55,7 +55,9 @@ export const videoQuickCut: Runner<Ask, Job> = {
 
 async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[], watch: Watch) {
   const ranges: Range[] = []
-  for (const { start: startMs, end: endMs, include } of records) {
+  const whole = await mediaDuration(video, true)
+  for (const { start: startMs, end, include } of records) {
+    const endMs = Math.min(end, whole)
     const last = ranges.at(-1)
     if (!include) continue
     // Where nothing lies between two records there is nothing to cut.

@@ -25,12 +25,7 @@ export async function cutVideo(video: string, marked: MarkedPart[], watch: Watch
   const whole = wholeLength(media)
   const length = whole > duration + stillness ? whole : duration
   const parts = marked
-    .map(({ startMs, endMs, ...how }) => ({
-      speed: 1,
-      ...how,
-      start: startMs / 1000,
-      end: Math.min(endMs / 1000, whole),
-    }))
+    .map(({ startMs, endMs, speed = 1, icon }) => ({ start: startMs / 1000, end: endMs / 1000, speed, icon }))
     .filter(({ start, end, speed }) => ((Math.min(end, length) - start) * fps) / speed > 0.9)
   if (!parts.length) throw new Fault('No segments to process')
   const desk = openDesk(watch)
