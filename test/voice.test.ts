@@ -91,9 +91,14 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
 
   // Who saves a new recording need not stop it first.
   await openTab('voice')
-  await page.evaluate(() => {
-    const sound = new AudioContext().createMediaStreamDestination()
-    new OscillatorNode(sound.context).connect(sound)
+  await page.evaluate(async () => {
+    const context = new AudioContext()
+    // On a busy machine it begins late, and a recording without any sound cannot be saved.
+    await context.resume()
+    const sound = context.createMediaStreamDestination()
+    const tone = new OscillatorNode(context)
+    tone.connect(sound)
+    tone.start()
     const microphone = { kind: 'audioinput', deviceId: 'one', label: 'One' } as MediaDeviceInfo
     Object.assign(navigator.mediaDevices, {
       getUserMedia: async () => sound.stream,
