@@ -10,6 +10,7 @@ export const cases: ToolCases = [
   [{ input1: 'plain.mp4', commands: '-i {input1} -ss 5 -c copy {output1:mp4}'.split(' ') }, 'error.emptyMedia'],
   [{ input1: 'one key frame.mp4', commands: late }, 'error.noPictureCopied'],
   [{ input1: 'one key frame.mp4', commands: ['-vn', ...late] }, 'aac, 2 s'],
+  [{ input1: 'song.mp3', commands: '-i {input1} {output1:mp3}'.split(' ') }, 'mp3 + png 100x100, 2 s'],
   // A user may paste arguments with blanks around them, a program may give numbers.
   [{ input1: 'plain.mp4', commands: [' -i ', '{input1}', '-t', 1, '{output1:mp3}'] }, 'mp3, 1 s'],
 ]

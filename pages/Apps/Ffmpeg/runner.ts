@@ -45,10 +45,11 @@ export const ffmpeg = defineRunner<Ask, Job>({
   outputs: Object.fromEntries(numbers.map(number => [`output${number}`, `output${number}`])),
 })
 
-/** ffmpeg lists the streams of each file that it begins. */
+/** ffmpeg lists the streams of each file that it begins. The cover of a song is no picture. */
 function wasToHavePicture(file: string, output: string) {
   const files = output.split(/^\[info] (?=Output #|Stream mapping:)/m)
-  return files.some(text => text.startsWith('Output #') && text.includes(`to '${file}':`) && text.includes(': Video: '))
+  const its = files.find(text => text.startsWith('Output #') && text.includes(`to '${file}':`))
+  return /: Video: (?!.*\(attached pic\))/.test(its ?? '')
 }
 
 function resultFiles({ Prepare }: Job) {
