@@ -34,11 +34,9 @@ export function createDraft() {
 }
 
 /** What runs have made is kept with them, and may be more than the drafts of a page have room for. */
-function withoutRun(graph: Graph) {
-  const nodes = [...graph.nodes].map(([id, node]) => {
-    const { outputFields = [], ...properties } = node.properties
-    const blank = node.type === 'Start' ? outputFields : outputFields.map(({ value: _, ...field }) => field)
-    return [id, { ...node, properties: { ...properties, ...neverRan(), outputFields: blank } }] as const
-  })
+export function withoutRun(graph: Graph) {
+  const nodes = [...graph.nodes].map(
+    ([id, node]) => [id, { ...node, properties: { ...node.properties, ...neverRan(node) } }] as const,
+  )
   return toDocument({ ...graph, nodes: new Map(nodes) })
 }

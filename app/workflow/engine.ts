@@ -6,6 +6,7 @@ import type { WorkflowDocument } from './document'
 import type { WorkflowEngineOptions } from './listener'
 import { createOrder } from './order'
 import { createReport, type Report } from './report'
+import { neverRan } from './runState'
 import { startProblem } from './validate'
 import { visit, type Run } from './visit'
 import { getAncestorIds, getReachableNodeIds } from './walk'
@@ -63,8 +64,9 @@ function showLeft(
 function reset(document: WorkflowDocument, executable: Set<string>, { log, setStatus, change }: Report) {
   for (const node of document.nodes) {
     if (!executable.has(node.id)) continue
-    setStatus(node, 'idle')
-    change(node, { runInputs: {}, runOutputs: {}, runData: {} })
+    const { status, statusMsg, ...blank } = neverRan(node)
+    setStatus(node, status!, statusMsg)
+    change(node, blank)
   }
   log('info', '非恢复模式：重置可达节点状态')
 }

@@ -190,7 +190,7 @@ export function getDescendantIds({ nodes, edges }: Graph, nodeId: string) {
 /** Makes the node and all behind it look as if they had never run. `runData` tells of a task that can still be used. */
 export function resetNodeRunState(graph: Graph, nodeId: string, { clearRunData = false } = {}) {
   for (const id of [nodeId, ...getDescendantIds(graph, nodeId)]) {
-    const { runData, ...state } = neverRan()
+    const { runData, ...state } = neverRan(graph.nodes.get(id)!)
     mergeNodeProperties(graph, id, clearRunData ? { ...state, runData } : state)
   }
 }

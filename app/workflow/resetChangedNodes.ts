@@ -12,12 +12,7 @@ export function resetChangedNodes(document: WorkflowDocument, run: WorkflowDocum
   const changed = [...askedOf(document)].filter(([id, asked]) => asked !== before.get(id))
   const adjacency = buildAdjacency(document)
   const anew = new Set(changed.flatMap(([id]) => [...walk(id, adjacency).keys()]))
-  for (const { id, type, properties } of document.nodes) {
-    if (!anew.has(id)) continue
-    Object.assign(properties, neverRan())
-    // What a workflow is given is what its Start node hands on.
-    if (type !== 'Start') for (const field of properties.outputFields ?? []) delete field.value
-  }
+  for (const node of document.nodes) if (anew.has(node.id)) Object.assign(node.properties, neverRan(node))
   return document
 }
 

@@ -41,18 +41,28 @@ export async function endRuns(isMeant: (run: WorkflowLogRecord) => boolean) {
   await Promise.allSettled(meant.map(({ ended }) => ended))
 }
 
-const saveInterval = 1000
-
-/** Writes as a rule once a second. */
+/** Writes as a rule once a second, and less often where nodes have made so much that it takes long. */
 function createWriter(run: WorkflowLogRecord) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  function now() {
-    clearTimeout(timer)
+  let pause = 1000
+  let isBehind = false
+  function soon() {
+    isBehind = true
+    timer ??= setTimeout(write, pause)
+  }
+  async function write() {
+    isBehind = false
+    const begin = performance.now()
+    await storeRun(run).catch(error => $mapi.log.error('Workflow.Save.Error', faultText(error)))
+    pause = Math.max(pause, 10 * (performance.now() - begin))
     timer = undefined
+    if (isBehind && !run.endTime) soon()
+  }
+  function end() {
+    clearTimeout(timer)
     return persistRunState(run)
   }
-  const logError = (error: unknown) => void $mapi.log.error('Workflow.Save.Error', faultText(error))
-  return { now, soon: () => void (timer ??= setTimeout(() => now().catch(logError), saveInterval)) }
+  return { now: () => storeRun(run), soon, end }
 }
 
 export const workflowRun: TaskKind = {
@@ -103,7 +113,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
     ...keepRecord(run, writer.soon),
   })
   if (signal.aborted) engine.cancel()
-  const ended = engine.result().then(writer.now, error => {
+  const ended = engine.result().then(writer.end, error => {
     runningWorkflowEngines.delete(id)
     return failRun(run, faultText(error))
   })
@@ -114,13 +124,17 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
 
 const inTurn = createTurns<number>()
 
-const persistRunState = (run: WorkflowLogRecord) =>
-  inTurn(run.id, async () => {
+const storeRun = (run: WorkflowLogRecord) =>
+  inTurn(run.id, () => {
     const { id, pauseByType, pauseById, data, status, statusMsg, startTime, endTime } = run
     const state = { pauseByType: pauseByType || '', pauseById: String(pauseById || ''), status, statusMsg }
-    await WorkflowLogService.update(id, { ...state, data, startTime, endTime })
-    await WorkflowService.showRun(run)
+    return WorkflowLogService.update(id, { ...state, data, startTime, endTime })
   })
+
+async function persistRunState(run: WorkflowLogRecord) {
+  await storeRun(run)
+  await WorkflowService.showRun(run)
+}
 
 /** Tells the listeners what the engine tells, and keeps the run's record up to date. */
 function keepRecord(run: WorkflowLogRecord, save: () => void): WorkflowListener {

@@ -1,21 +1,20 @@
 /** What a run has left in its document, apart from what the user has drawn. */
-import { ObjectUtil } from '../lib/object'
-import type { NodeProperties, WorkflowDocument } from './document'
+import type { NodeProperties, WorkflowDocument, WorkflowNode } from './document'
 
 const keys = ['status', 'statusMsg', 'runInputs', 'runOutputs', 'runData'] as const
 
-export const neverRan = (): Partial<NodeProperties> => ({
-  status: 'idle',
-  statusMsg: '',
-  runInputs: {},
-  runOutputs: {},
-  runData: {},
-})
+/** What a node holds that has never run. */
+export function neverRan({ type, properties: { outputFields } }: WorkflowNode): Partial<NodeProperties> {
+  // What a workflow is given is what its Start node hands on.
+  const fields = type === 'Start' ? outputFields : outputFields?.map(({ value: _, ...field }) => field)
+  const blank = { runInputs: {}, runOutputs: {}, runData: {}, ...(fields && { outputFields: fields }) }
+  return { status: 'idle', statusMsg: '', ...blank }
+}
 
-/** A copy of the document that shows the run's state at the nodes that both have. */
+/** The document with the run's state at the nodes that both have. It shares what it holds with them. */
 export function overlayRunState(document: WorkflowDocument, run: WorkflowDocument): WorkflowDocument {
   const ran = new Map((run.nodes ?? []).map(({ id, properties }) => [id, properties]))
-  return ObjectUtil.clone({
+  return {
     ...document,
     status: run.status,
     nodes: (document.nodes ?? []).map(node => {
@@ -29,7 +28,7 @@ export function overlayRunState(document: WorkflowDocument, run: WorkflowDocumen
         properties: { ...properties, ...stateFor(properties, state), ...(runRuntime && { runRuntime }) },
       }
     }),
-  })
+  }
 }
 
 /** What a run has left in the properties `ran`, for those of the same node as it is drawn now. */

@@ -6,6 +6,7 @@ import { createTurns } from '../lib/turn'
 import { completeDocument, type WorkflowDocument, type WorkflowRunStatus } from './document'
 import { removeTasks } from './leftover'
 import { overlayRunState } from './runState'
+import { writeDocument } from './writeDocument'
 
 export interface WorkflowRecord {
   id: number
@@ -63,8 +64,8 @@ export const WorkflowService = {
   list: (): Promise<Listed<WorkflowRecord>[]> =>
     $mapi.db.select('SELECT id, createdAt, updatedAt, name FROM workflow ORDER BY updatedAt DESC, id DESC'),
   insert: (fields: Pick<WorkflowRecord, 'name' | 'data'>) => workflows.insert(['name', 'data'], { ...fields }),
-  update: (id: number | string, fields: Partial<Pick<WorkflowRecord, 'name' | 'data'>>) =>
-    inTurn(Number(id), () => workflows.update(id, { ...fields })),
+  update: (id: number | string, { data, ...fields }: Pick<WorkflowRecord, 'name' | 'data'>) =>
+    inTurn(Number(id), () => writeDocument(workflows.name, id, data, fields)),
   /** With all its runs, and the tasks and files that only they name. */
   async delete(id: number) {
     const documents = await documentsOf(id)
@@ -79,14 +80,20 @@ export const WorkflowService = {
     inTurn(run.workflowId, async () => {
       const isNewest = !(await runs.count('workflowId = ? AND id > ?', [run.workflowId, run.id]))
       const workflow = isNewest && (await workflows.get(run.workflowId))
-      if (workflow)
-        await workflows.update(workflow.id, { data: overlayRunState(completeDocument(workflow.data), run.data) })
+      if (!workflow) return
+      const data = overlayRunState(completeDocument(workflow.data), run.data)
+      await writeDocument(workflows.name, workflow.id, data, {})
     }),
 }
+
+/** All of a run but its document. */
+const listed = `id, createdAt, updatedAt, name, ${columns}`
 
 export const WorkflowLogService = {
   tableName: () => runs.name,
   get: runs.get,
+  getListed: (id: number): Promise<Listed<WorkflowLogRecord> | undefined> =>
+    $mapi.db.first(`SELECT ${listed} FROM workflow_log WHERE id = ?`, [id]) as Promise<any>,
 
   /** The newest run that waits for this, or did. */
   getByPause: (type: string, id: number | string) =>
@@ -95,11 +102,9 @@ export const WorkflowLogService = {
     runs.first('workflowId = ? ORDER BY createdAt DESC, id DESC', [workflowId]),
   /** Newest first, as is the next one. */
   listByWorkflowId: (workflowId: number): Promise<Listed<WorkflowLogRecord>[]> =>
-    $mapi.db.select(
-      `SELECT id, createdAt, updatedAt, name, ${columns.join()} FROM workflow_log WHERE workflowId = ?
-      ORDER BY createdAt DESC, id DESC`,
-      [workflowId],
-    ),
+    $mapi.db.select(`SELECT ${listed} FROM workflow_log WHERE workflowId = ? ORDER BY createdAt DESC, id DESC`, [
+      workflowId,
+    ]),
   /** Runs that have not ended. Those that are "idle" were accepted, but have not begun. */
   listOpen: () => runs.select(`status IN ('idle', 'running') ORDER BY id DESC`, []),
 
@@ -122,8 +127,9 @@ export const WorkflowLogService = {
     )
   },
 
-  async update(id: number | string, fields: Partial<WorkflowLogRecord>) {
-    await runs.update(id, { ...fields, ...(fields.data && { data: withoutRuntime(fields.data) }) })
+  async update(id: number | string, { data, ...fields }: Partial<WorkflowLogRecord>) {
+    if (data) await writeDocument(runs.name, id, withoutRuntime(data), fields)
+    else await runs.update(id, fields)
   },
 
   /** Times in seconds; 0 leaves that end open. */

@@ -159,8 +159,7 @@ test('a run that a full disk stops as it begins ends as soon as the disk lets it
   const { update } = $mapi.db
   let written = 0
   $mapi.db.update = async (sql, params) => {
-    // The run's own row is the first.
-    if (sql.startsWith('UPDATE workflow') && [2, 3].includes(++written)) throw new Error('disk full')
+    if (sql.startsWith('UPDATE workflow_log') && ++written <= 2) throw new Error('disk full')
     return update(sql, params)
   }
   const { ended } = await start(draw({ slow }, 'start slow'))
@@ -257,6 +256,14 @@ test('the files of a workflow go with it, unless something else names them', asy
   const exist = await Promise.all([own, shared, outside].map(file => $mapi.file.exists(file)))
   expect(exist).toEqual([false, true, true])
   expect(await WorkflowLogService.listByWorkflowId(workflowId)).toEqual([])
+})
+
+test('what nodes have made is stored whole, however much it is', async () => {
+  const result = (node: number) => ({ Text: `"${node}" 说 \n`.repeat(200_000) })
+  const data = draw(Object.fromEntries([1, 2, 3].map(i => [`node${i}`, { ...slow, runOutputs: result(i) }])), 'start')
+  const ids = await Promise.all([data, {} as typeof data].map(data => WorkflowService.insert({ name: 'test', data })))
+  await Promise.all(ids.map(id => WorkflowService.update(id, { name: 'big', data })))
+  for (const id of ids) expect(await WorkflowService.get(id)).toMatchObject({ name: 'big', data })
 })
 
 test('a workflow that cannot be read can still be deleted', async () => {

@@ -59,11 +59,11 @@ export const useWorkflowStore = defineStore('workflow', () => {
 
   async function dispatch(id: number, params?: WorkflowRunParams) {
     $mapi.workflow.dispatch(String(id), { isContinue: false, ...params }).catch(logError)
-    return (await WorkflowLogService.get(id))!
+    return (await WorkflowLogService.getListed(id))!
   }
 
   async function cancel(runId: number) {
-    const run = await WorkflowLogService.get(runId)
+    const run = await WorkflowLogService.getListed(runId)
     if (!run) throw new Fault('工作流日志不存在')
     // A run that has just been submitted is cancelled before it begins.
     if (!runningWorkflowEngines.has(runId) && !['idle', 'running'].includes(run.status))
@@ -83,7 +83,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
     // The task may have succeeded before the run's row showed that it waits for it.
     const look = async () => {
       if (biz !== 'Workflow') return resumeAfter(id)
-      const run = await WorkflowLogService.get(id)
+      const run = await WorkflowLogService.getListed(id)
       if (run?.status === 'pause' && run.pauseById) await resumeAfter(run.pauseById)
     }
     look().catch(logError)

@@ -1,15 +1,15 @@
 /** The run that the editor follows: its state is shown at the nodes, and it can be cancelled and continued. */
-import { computed, onMounted, onUnmounted, ref, shallowRef, type ShallowRef } from 'vue'
+import { computed, onMounted, onUnmounted, ref, shallowRef, toRaw, type ShallowRef } from 'vue'
 import { faultText } from '../../contract/fault'
 import { translate, translateStored } from '../lang'
 import { Dialog } from '../lib/dialog'
 import { shownError } from '../lib/error'
-import { ObjectUtil } from '../lib/object'
 import type { WorkflowDocument, WorkflowRunStatus } from './document'
+import { withoutRun } from './draft'
 import { resetNodeRunState, toDocument, type Graph } from './graph'
 import { cancelText } from './report'
 import { stateFor } from './runState'
-import type { WorkflowLogRecord } from './service'
+import type { Listed, WorkflowLogRecord } from './service'
 import { useWorkflowStore } from './store'
 import { validateWorkflow } from './validate'
 import { getReachableNodeIds } from './walk'
@@ -23,7 +23,7 @@ interface Page {
 
 export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
   const store = useWorkflowStore()
-  const currentRun = shallowRef<WorkflowLogRecord>()
+  const currentRun = shallowRef<Listed<WorkflowLogRecord>>()
   /** "running" from the moment at which the user starts it. */
   const runStatus = ref<WorkflowRunStatus | 'canceling'>('idle')
   const running = computed(() => runStatus.value === 'running' || runStatus.value === 'canceling')
@@ -49,14 +49,16 @@ export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
     const before = runStatus.value
     runStatus.value = 'running'
     try {
+      const { valid, errors } = await validateWorkflow(withoutRun(toRaw(graph.value)))
+      // A new run takes along nothing that the last one has made.
+      if (valid && !isContinue) showNoRun()
       const workflowId = await saveWorkflow()
-      const document = toDocument(graph.value)
-      const { valid, errors } = await validateWorkflow(document)
       if (!valid) {
         runStatus.value = before
         return Dialog.tipError(translate('工作流校验失败: {msg}', { msg: errors.map(translateStored).join(', ') }))
       }
       if (!isContinue) currentRun.value = undefined
+      const document = toDocument(toRaw(graph.value))
       currentRun.value = await store.submit(workflowId, currentRun.value?.id ?? 0, document, { stopNodeId })
     } catch (error) {
       runStatus.value = 'error'
@@ -79,11 +81,15 @@ export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
   }
 
   /** The nodes look as if there had been no run. */
-  function forget() {
-    applyRunRecord()
+  function showNoRun() {
     for (const { id, type } of graph.value.nodes.values())
       if (type === 'Start') resetNodeRunState(graph.value, id, { clearRunData: true })
     changed()
+  }
+
+  function forget() {
+    applyRunRecord()
+    showNoRun()
   }
 
   const isOurs = (runId: number) => runId === currentRun.value?.id
@@ -92,7 +98,7 @@ export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
     const shown = isOurs(runId) && graph.value.nodes.get(nodeId)
     const ran = shown && document.nodes.find(({ id }) => id === nodeId)
     if (!ran) return
-    Object.assign(shown.properties, ObjectUtil.clone(stateFor(shown.properties, ran.properties)))
+    Object.assign(shown.properties, stateFor(shown.properties, ran.properties))
     changed()
   }
 
