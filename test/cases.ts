@@ -1,4 +1,5 @@
 /** What tools make of files. Each tool has its rows in `cases.ts` beside its `tool.ts`. */
+import { expect } from 'vitest'
 import { translateText } from '../app/lang'
 import type { openClips } from './clips'
 
@@ -26,4 +27,8 @@ const isName = (value: unknown): value is string => typeof value === 'string' &&
 export const withClips = (ask: object, clip: ReturnType<typeof openClips>['clip']): Record<string, any> =>
   JSON.parse(JSON.stringify(ask), (_, value) => (isName(value) ? clip(value) : value))
 
-export const expected = (result: string) => translateText(result)
+/** What the user reads may name the file, too. */
+export const expected = (result: string) => {
+  const text = translateText(result)
+  return text === result ? result : expect.stringContaining(text)
+}

@@ -28,6 +28,7 @@ export const ownTexts = {
   'error.downloadFailed': ['The download failed. Please check your network and try again', '下载失败，请检查网络后重试'],
   'error.emptyMedia': ['The new file has neither picture nor sound. Does the chosen part lie within the video?', '生成的文件没有画面和声音，请检查所选片段是否在视频范围内'],
   'error.ffmpegKilled': ['FFmpeg was ended before it had finished, perhaps because memory ran out. Please try again', 'FFmpeg 未完成就被终止，可能是内存不足，请重试'],
+  'error.fileGone': ['File not found: {path}. It was moved or deleted, perhaps with the task that had made it. Please choose another one', '文件未找到：{path}。它已被移走或删除，可能是随生成它的任务一起删除的，请选择其他文件'],
   'error.fileIsFolder': ['{path} is a folder, but a single file is needed here', '{path} 是文件夹，此处需要单个文件'],
   'error.fileNotAllowed': ['{path} cannot be read or written: the right to do so is missing. Please choose another place', '无法读写 {path}：没有权限，请选择其他位置'],
   'error.frameTooLarge': ['A video can be no more than 16384 pixels wide or high', '视频的宽度和高度不能超过 16384 像素'],

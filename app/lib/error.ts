@@ -73,7 +73,13 @@ export function taskErrorMessage(error: unknown): string {
   const said = error instanceof Error ? String(error) : faultText(error)
   const text = said.replace(/^(Error: )+/, '')
   if (text === noAnswer) return translate('error.noProperAnswer')
-  return knownName(text) ?? knownBeginning(text) ?? systemFailure(text) ?? said
+  return goneFile(text) ?? knownName(text) ?? knownBeginning(text) ?? systemFailure(text) ?? said
+}
+
+/** One that was asked for: whoever reads this may choose another. */
+function goneFile(text: string) {
+  const path = /\bFileNotFound: (.+)$/.exec(text)?.[1]
+  return path && translate('error.fileGone', { path })
 }
 
 function knownName(text: string) {

@@ -130,7 +130,7 @@ test('a task whose video has gone while it waited fails when the user lets it go
   rmSync(video)
   await useTaskStore().dispatch('Trim', id)
   await vi.waitUntil(async () => (await TaskService.get(id))!.status === 'fail')
-  expect((await wait(id)).msg).toBe(translate('error.fileNotFound'))
+  expect((await wait(id)).msg).toBe(translate('error.fileGone', { path: video }))
 })
 
 test('nothing but a whole result is a success; a step whose file has gone is done again', async () => {

@@ -22,7 +22,7 @@ async function make(biz: string, ask: object, answer?: object): Promise<string> 
 
 describe.concurrent.each(toolCases.filter(({ needsWindow }) => !needsWindow))('$biz', ({ biz, cases }) => {
   test.each(cases)('%o: %s', async (ask, result, answer) => {
-    expect(await make(biz, withClips(ask, clip), answer)).toBe(expected(result))
+    expect(await make(biz, withClips(ask, clip), answer)).toEqual(expected(result))
   })
 })
 

@@ -42,7 +42,7 @@ const cases = toolCases
   .map(({ biz, cases: [[ask, result, answer]] }) => [biz, ask, result, answer] as const)
 
 test.concurrent.each(cases)('%s as a node makes of %o what the tool makes: %s', async (biz, ask, result, answer) => {
-  expect(await run(biz, withClips(ask, clip), answer)).toBe(expected(result))
+  expect(await run(biz, withClips(ask, clip), answer)).toEqual(expected(result))
 })
 
 test.each([
