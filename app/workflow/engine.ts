@@ -31,9 +31,11 @@ async function runWorkflow(document: WorkflowDocument, options: WorkflowEngineOp
   const wanted = stopNodeId ? getAncestorIds(document, stopNodeId) : reachable
   const executable = new Set([...reachable].filter(id => wanted.has(id)))
   if (isContinue) showLeft(document, reachable, report, options)
-  else reset(document, executable, report)
-  // From here on the next start takes the run up, and must not find in it what an earlier run has made.
-  await options.save?.()
+  else {
+    reset(document, executable, report)
+    // From here on the next start takes the run up, and must not find in it what an earlier run has made.
+    await options.save?.()
+  }
 
   const order = createOrder(document, executable)
   order.add(document.nodes.find(({ type }) => type === 'Start')!.id)
