@@ -28,7 +28,8 @@ export async function writeDocument(
     const others = JSON.stringify(document).slice(1)
     text += others === '}' ? ']}' : `],${others}`
 
-    const before = isSplit ? `(SELECT group_concat(text, '') FROM document_part WHERE owner = '${owner}') || ` : ''
+    const parts = `SELECT text FROM document_part WHERE owner = '${owner}' ORDER BY rowid`
+    const before = isSplit ? `(SELECT group_concat(text, '') FROM (${parts})) || ` : ''
     const assigned = [...Object.keys(columns).map(name => `${name} = ?`), `data = ${before}?`]
     const values = Object.values(columns).map(value => value ?? null)
     return (await $mapi.db.update(`UPDATE ${table} SET ${assigned} WHERE id = ?`, [...values, text, id])) > 0
