@@ -102,7 +102,8 @@ export async function makeFile(extension: string, args: string[], option: Ffmpeg
   } catch (error) {
     await $mapi.file.clean([file])
     option.signal?.throwIfAborted()
-    if (String(error).endsWith('No such file or directory')) throw new Fault('FileNotFound')
+    const [, missing] = /\): (.+): No such file or directory$/.exec(String(error)) ?? []
+    if (missing) throw new Fault(`FileNotFound: ${missing}`)
     throw failure ? new Fault(`${translate(failure)}: ${error}`) : error
   }
 }
