@@ -98,8 +98,8 @@ const benches = {
     const ffmpeg = command => spawnSync('ffmpeg', ['-v', 'error', '-y', ...command], { cwd: folder, stdio: 'inherit' })
     const [film, sound] = ['film.mp4', 'sound.flac']
     const picture = 'testsrc2=s=1280x720:r=25:d=30,noise=alls=12:allf=t,format=yuv420p'
-    ffmpeg(['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=30', '-preset', 'veryfast', film])
-    ffmpeg(['-f', 'lavfi', '-i', 'sine=d=120', sound])
+    ffmpeg(['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=30', '-ac', '2', '-preset', 'veryfast', film])
+    ffmpeg(['-f', 'lavfi', '-i', 'sine=d=120', '-ac', '2', sound])
     const even =
       'loudnorm=I=-18:LRA=11:TP=-3,compand=attacks=0.3:decays=1:soft-knee=12:' +
       'points=-80/-80|-60/-50|-30/-20|-10/-8|0/-2,highpass=f=80,lowpass=f=16000,alimiter=limit=0.8'
@@ -129,7 +129,7 @@ const benches = {
       [
         'VideoMergeAudio',
         { video: film, audio: sound },
-        `-i ${film} -i ${sound} -lavfi amix=duration=first -c:v copy -b:a 320k made.mp4`,
+        `-i ${film} -i ${sound} -lavfi [1]volume=0.5[m];[0:a][m]amix=duration=first:normalize=0 -c:v copy -b:a 320k made.mp4`,
       ],
       ['AudioNormal', { file: sound }, `-i ${sound} -af ${even} -ar 48000 -q:a 0 made.mp3`],
       ['MediaFormatConvert', { media: film }, `-i ${film} -c:v libx264 -b:v 2000k -c:a aac -b:a 128k made.mp4`],
