@@ -93,7 +93,7 @@ export interface CardRow<Ask, Job> {
 }
 
 /** What every tool has. */
-export interface AppCatalogueEntry {
+interface AppCatalogueEntry {
   /** The task kind. */
   name: string
   /** Does the work. */

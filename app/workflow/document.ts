@@ -8,7 +8,7 @@ export type WorkflowRunStatus = 'idle' | 'running' | 'success' | 'error' | 'paus
 export type NodeRunStatus = WorkflowRunStatus | 'success_ignore'
 
 /** An IfElse node has the output "output_else" too. An id with "input_" in it is an input. */
-export interface NodeAnchor {
+interface NodeAnchor {
   id: 'input_default' | 'output_default' | 'output_else' | (string & {})
   type: 'any'
 }

@@ -100,7 +100,7 @@ export function uniqueNodeTitle(graph: Graph, title: string) {
   return `${title}(${number})`
 }
 
-export function isNodeTitleAvailable(graph: Graph, nodeId: string, title: string) {
+function isNodeTitleAvailable(graph: Graph, nodeId: string, title: string) {
   const owner = title && titlesOf(graph).get(title)
   return !owner || owner === nodeId
 }
@@ -182,7 +182,7 @@ export function renameStartField({ nodes }: Graph, { properties: { title } }: Wo
 }
 
 /** All behind the node, the nearest first. */
-export function getDescendantIds({ nodes, edges }: Graph, nodeId: string) {
+function getDescendantIds({ nodes, edges }: Graph, nodeId: string) {
   const [, ...found] = walk(nodeId, buildAdjacency({ nodes: nodes.values(), edges: edges.values() })).keys()
   return found
 }

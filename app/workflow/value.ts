@@ -6,7 +6,7 @@ import { mergeDeep } from '../lib/object'
 const emptyObject = (): Record<string, any> => Object.create(null)
 
 /** Lays the source over the target at every depth. Lists are replaced whole. */
-export const deepMergeInto = (target: Record<string, any>, source: Record<string, any>): Record<string, any> =>
+const deepMergeInto = (target: Record<string, any>, source: Record<string, any>): Record<string, any> =>
   Object.assign(target, mergeDeep(target, source))
 
 export const mergeAll = (sources: Record<string, any>[]) => sources.reduce(deepMergeInto, emptyObject())

@@ -102,7 +102,7 @@ export const atSpeed = (speed: number, media: MediaStreams) => [
   ...noChapters,
 ]
 
-export const soundAtSpeed = (speed: number, media: MediaStreams) =>
+const soundAtSpeed = (speed: number, media: MediaStreams) =>
   soundFilter(media, ...(speed === 1 ? [] : [tempoChain(speed)]))
 
 /** The filter itself does no more than double or halve. */

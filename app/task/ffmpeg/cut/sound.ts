@@ -16,7 +16,7 @@ export function packetLength({ sound }: MediaStreams) {
 }
 
 /** Packets from one place to before another, and when the first is heard. */
-export interface SoundPiece {
+interface SoundPiece {
   from: number
   to: number
   at: number
