@@ -8,8 +8,11 @@ import { neverRan } from './runState'
 /** Of the workflow with that id; 0 is a new one. */
 const keyOf = (workflowId: number) => `Workflow.draft.${workflowId}`
 
-const read = (workflowId: number) => StorageUtil.getObject<WorkflowDocument>(keyOf(workflowId))
-export const hasDraft = (workflowId: number) => Array.isArray(read(workflowId).nodes)
+function read(workflowId: number) {
+  const draft = StorageUtil.getObject<WorkflowDocument>(keyOf(workflowId))
+  return Array.isArray(draft.nodes) ? draft : undefined
+}
+export const hasDraft = (workflowId: number) => !!read(workflowId)
 export const removeDraft = (workflowId: number) => StorageUtil.remove(keyOf(workflowId))
 
 export function createDraft() {
@@ -18,7 +21,7 @@ export function createDraft() {
     /** Answers the draft of a workflow that is stored as this document, if there is one. */
     open(workflowId: number, document: WorkflowDocument) {
       saved = drawnIn(openGraph(document))
-      return hasDraft(workflowId) ? read(workflowId) : undefined
+      return read(workflowId)
     },
     /** To be called after every change. */
     keep(workflowId: number, graph: Graph) {

@@ -53,7 +53,7 @@ function evenPlace({ x, y, width, height }: Rectangle): Rectangle {
 
 function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStreams, isGround: boolean) {
   return [
-    // For each output time the frame that is shown then, whatever the source's rate; the last one stays.
+    // For each output time the nearest frame, whatever the source's rate; the last one stays.
     ...(isGround || 'video' in clip
       ? [`fps=${rate}:start_time=0:eof_action=pass`, 'tpad=stop_mode=clone:stop=-1']
       : []),

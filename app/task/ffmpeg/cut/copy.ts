@@ -10,7 +10,7 @@ import { openFilm, type OpenFilm } from './film'
 import { playParts } from './graph'
 import { listInput, type Entry } from './list'
 import { planCut, type Part, type PlannedPart } from './plan'
-import { changeSets, joinSets, readSets } from './sets'
+import { joinSets, readSets, withSets } from './sets'
 import { packetLength, planSound } from './sound'
 
 /** As phones, cameras and screens record it. */
@@ -80,10 +80,7 @@ async function pictureEntries(film: OpenFilm, plan: PlannedPart[], files: string
   if (encoded) {
     const sets = joinSets(film.sets, readSets(await readBytes(encoded)))
     if (sets.some(({ length }) => length > film.codec.mostSets)) throw new Fault('No number is free for the parameters')
-    await $mapi.file.writeBuffer(
-      head,
-      changeSets(await readBytes(head), () => sets),
-    )
+    await $mapi.file.writeBuffer(head, withSets(await readBytes(head), sets))
   }
   // Rounding must not move a cut over a frame.
   const little = 0.4 / scale

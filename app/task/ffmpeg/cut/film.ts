@@ -58,23 +58,22 @@ export async function openFilm(
     ...(hasPackets ? [...sounds, ...fromZero, sound, ...sounds, ...list, packets] : []),
   ]
   await runFfmpeg(args, { ...watch, duration })
-  // Joined by an editor, it may go on with other parameters, which come beside a frame, and a new film would lose them.
-  if (/, S=\d+,.*\b\d\d/.test((await $mapi.file.read(frames))!)) throw new Fault('The parameters change midway')
 
-  const [stored, starting, sounding] = await Promise.all(
-    [frames, starts, ...(hasPackets ? [packets] : [])].map(list => readPackets(list, from)),
-  )
+  const made = hasPackets ? [frames, starts, packets] : [frames, starts]
+  const texts = await Promise.all(made.map(async file => (await $mapi.file.read(file))!))
+  // Joined by an editor, it may go on with other parameters, which come beside a frame, and a new film would lose them.
+  if (/, S=\d+,.*\b\d\d/.test(texts[0])) throw new Fault('The parameters change midway')
+  const [stored, starting, sounding = []] = texts.map(text => readPackets(text, from))
   const isStart = new Set(starting.map(({ time }) => time))
   const described = describeFilm(stored.map(frame => ({ ...frame, isStart: isStart.has(frame.time) })))
   const bytes = stored.reduce((sum, { size }) => sum + size, 0)
   const bits = Math.round((8 * bytes) / (described.times.at(-1)! - described.times[0]))
-  const heard = (sounding ?? []).map(({ time }) => time)
+  const heard = sounding.map(({ time }) => time)
   return { ...described, codec, picture, head, sets: readSets(await readBytes(head)), scale, bits, sound, heard }
 }
 
 /** Of lines like "0, dts, pts, duration, size, …". */
-async function readPackets(file: string, from: number) {
-  const text = (await $mapi.file.read(file))!
+function readPackets(text: string, from: number) {
   const [, ticks, second] = /^#tb 0: (\d+)\/(\d+)/m.exec(text)!.map(Number)
   const seconds = (time: string) => from + (Number(time) * ticks) / second
   return [...text.matchAll(/^0, *(-?\d+), *(-?\d+), *\d+, *(\d+)/gm)].map(([, dts, pts, size]) => ({

@@ -3,7 +3,7 @@
  * need others.
  */
 import { openBoxes } from './mp4'
-import { changeSets } from './sets'
+import { readSets, withSets } from './sets'
 
 const [sequenceNumber, pictureNumber] = [15, 30]
 
@@ -61,5 +61,6 @@ export function renumber(file: Uint8Array) {
     put(padding)
   }
   const renumbered = [renumberVideo, renumberSequence, renumberPicture]
-  return changeSets(made, sets => sets.map((list, kind) => list.map(set => renumbered[kind](set))))
+  const sets = readSets(file).map((list, kind) => list.map(set => renumbered[kind](set)))
+  return withSets(made, sets)
 }

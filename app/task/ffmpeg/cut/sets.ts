@@ -67,9 +67,9 @@ function parse(file: Uint8Array) {
 export const readSets = (file: Uint8Array) => parse(file).sets
 
 /** The same file with others. */
-export function changeSets(file: Uint8Array, change: (sets: Sets) => Sets) {
-  const { sets, write, places, begin, after, end } = parse(file)
-  const parts = [file.subarray(0, begin), write(change(sets)), after, file.subarray(end)]
+export function withSets(file: Uint8Array, sets: Sets) {
+  const { write, places, begin, after, end } = parse(file)
+  const parts = [file.subarray(0, begin), write(sets), after, file.subarray(end)]
   const changed = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
   let at = 0
   for (const part of parts) {
