@@ -133,6 +133,8 @@ test('a task can still be cancelled when its server was deleted while it worked'
   const away = record('away', { localPath, autoStart: true })
   await servers.add(away)
   const info = await servers.serverInfo(away)
+  // Its module is loaded, so that the call reaches it before the server is deleted.
+  await $mapi.server.config(info)
   let state = ''
   async function runFunc(id: number) {
     state = 'works'
