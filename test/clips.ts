@@ -71,6 +71,14 @@ const recipes: Record<string, string[] | string> = {
   // As programs write it that record: whatever happens, all but the last second is safe.
   'fragments.mp4': ['-i', 'beats.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'lecture.mp4': ['-i', 'beats.mp4', '-vf', 'fps=0.2', ...h264],
+  // Beside the film it holds the photo, which is larger.
+  'motion photo.mp4': [
+    ...picture('320x180'),
+    '-i',
+    'blue.png',
+    ...h264,
+    ...'-map 0 -map 1 -disposition:v default'.split(' '),
+  ],
   'slides.mp4': ['-i', 'green.mp4', '-r', '1', ...h264],
   'falls silent.mp4': ['-i', 'beats.mp4', '-af', 'atrim=end=4.5', ...h264],
   // Cut without being encoded again: the file still holds what lies before, and an order to skip it.
@@ -107,6 +115,7 @@ const recipes: Record<string, string[] | string> = {
   'surround.mkv': [...picture('320x180'), ...sound(), '-af', 'pan=5.1(side)|FL=c0|FC=c0|SR=c0', '-c:a', 'ac3', ...h264],
   'surround.mp4': ['-i', 'surround.mkv', '-c', 'copy'],
   'four channels.wav': [...sound(), '-af', 'pan=quad|FL=c0|BR=c0'],
+  'subtitled.mkv': ['-i', 'plain.mp4', '-i', 'words.srt', '-c', 'copy'],
   'words.srt': '1\n00:00:00,500 --> 00:00:01,500\nHello\n你好',
   'broken.mp4': 'not a video',
   'empty.mp4': '',

@@ -23,6 +23,11 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
     () => convert.trimScaleVideo(clip('odd.avi'), { durationMax: 1 }),
     'mpeg4 322x182 + mp3, 1 s',
   ],
+  [
+    'keeps its film, not the stills',
+    () => convert.trimScaleVideo(clip('motion photo.mp4'), { durationMax: 0 }),
+    'h264 320x180, 2 s',
+  ],
   ['can be played', () => convert.convertPreviewVideo(clip('film.mov')), 'h264 320x180 + aac, 2 s'],
   ['gives its sound', () => convert.toMp3(clip(quoted)), 'mp3, 2 s'],
   ['gives it as samples', () => convert.toWav(clip(quoted)), 'pcm_s16le, 2 s'],

@@ -1,6 +1,6 @@
 /** A small copy of a video that the browser cannot decode, for looking at it only. It is made once a file. */
 import { fittedCanvas } from '../../lib/rectangle'
-import { evenPicture, playableColors, videoFilter } from './arguments'
+import { evenPicture, filmInput, playableColors, videoFilter } from './arguments'
 import { probeMedia, videoFacts } from './probe'
 import { makeFile, type Watch } from './run'
 
@@ -14,7 +14,7 @@ export async function playableCopy(path: string, watch?: Watch) {
   const small = videoFilter(...evenPicture(media, { ...fittedCanvas(source), fps: source.fps }))
   const picture = [...small, ...playableColors, '-c:v', 'libx264']
   // Many key frames make it quick to jump.
-  const args = ['-i', path, ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
+  const args = [...filmInput(path), ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
   const copy = await makeFile('mp4', args, watch, 'error.videoPreviewConvertFailed')
   await $mapi.file.cacheSet(key, copy)
   return copy

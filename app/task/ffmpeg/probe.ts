@@ -55,7 +55,7 @@ export const videoCodecName = async (path: string): Promise<string> =>
 
 /** When it is seen, in seconds as well; nothing when it cannot be read. */
 export async function keyFrameBefore(path: string, seconds: number) {
-  const interval = ['-select_streams', 'v:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
+  const interval = ['-select_streams', 'V:0', '-read_intervals', `${seconds}%+#1`, '-show_entries', 'packet=pts_time']
   return (await ffprobe(path, [...interval, '-of', 'csv=p=0'])).trim()
 }
 

@@ -13,6 +13,8 @@ export const cases: ToolCases = [
   [{ media: 'upright.mp4', ...lossless('webm') }, 'vp9 180x320 + opus, 2 s'],
   [{ media: 'surround.mkv', ...lossless('webm') }, 'vp9 320x180 + opus 5.1, 2 s'],
   [{ media: '10 bit.mkv', ...mp4 }, 'h264 320x180 + aac, 2 s'],
+  [{ media: 'motion photo.mp4', ...mp4 }, 'h264 320x180, 2 s'],
+  [{ media: 'subtitled.mkv', ...mp4, targetFormat: 'mkv' }, 'h264 320x180 + aac + ass, 2 s'],
   [{ media: 'odd.avi', ...lossless('mkv') }, 'h264 (High 4:4:4 Predictive) 322x182 + aac, 2 s'],
   [{ media: 'sound.flac', ...lossless('wav') }, 'pcm_s24le, 2 s'],
   [{ media: 'song.mp3', ...lossless('mp3') }, 'mp3 + mjpeg 100x100, 2 s'],

@@ -2,6 +2,7 @@
 import { defineRunner, pass } from '../../../app/task/defineRunner'
 import {
   evenPicture,
+  filmInput,
   hasFields,
   pictureTag,
   playableColors,
@@ -75,7 +76,7 @@ function mediaFacts({ targetFormat }: Ask, media: MediaStreams): Facts {
 async function MediaFormatConvertExecute(ask: Ask, watch: Watch) {
   const media = await probeMedia(ask.media)
   const { duration } = mediaFacts(ask, media)
-  const args = ['-i', ask.media, ...pictureOf(ask, media), ...soundFilter(media)]
+  const args = [...filmInput(ask.media), ...pictureOf(ask, media), ...soundFilter(media)]
   return makeFile(ask.targetFormat, [...args, ...encoders(ask)], { ...watch, duration })
 }
 

@@ -7,4 +7,5 @@ export const cases: ToolCases = [
   [{ file: 'odd.avi', ...small, codec: 'libx265' }, 'hevc 1280x720 + aac, 2 s'],
   [{ file: '10 bit.mkv', ...small }, 'h264 1280x720 + aac, 2 s'],
   [{ file: 'silent.mp4', ...small }, 'h264 1280x720, 2 s'],
+  [{ file: 'motion photo.mp4', ...small }, 'h264 1280x720, 2 s'],
 ]

@@ -1,6 +1,13 @@
 /** Brings a video to another size. */
 import { pass, defineRunner } from '../../../app/task/defineRunner'
-import { soundFilter, evenPicture, evenSize, playable, videoFilter } from '../../../app/task/ffmpeg/arguments'
+import {
+  soundFilter,
+  evenPicture,
+  evenSize,
+  filmInput,
+  playable,
+  videoFilter,
+} from '../../../app/task/ffmpeg/arguments'
 import { probeMedia, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
 
@@ -35,7 +42,7 @@ async function VideoSizeConvertExecute({ video, fillMode, ...ask }: Ask, source:
   const size = { width: evenSize(ask.targetWidth), height: evenSize(ask.targetHeight) }
   const media = await probeMedia(video)
   const picture = videoFilter(...evenPicture(media), fit(fillMode, size), 'setsar=1')
-  const args = ['-i', video, ...picture, ...soundFilter(media), ...playable]
+  const args = [...filmInput(video), ...picture, ...soundFilter(media), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
 

@@ -12,6 +12,7 @@ export const cases: ToolCases = [
   [{ video: 'recording.webm', speed: 2 }, 'h264 64x36 + aac, 1 s'],
   [{ video: 'old camera.mp4', speed: 2 }, 'h264 428x180, 1 s'],
   [{ video: 'half told.mp4', speed: 2 }, 'h264 640x360, 1 s'],
+  [{ video: 'motion photo.mp4', speed: 0.5 }, 'h264 320x180, 4 s'],
   [{ video: 'half.mp4', speed: 2 }, 'error.incompleteVideo'],
   [{ video: 'sound only.mp4', speed: 2 }, 'error.noPicture'],
   [{ video: 'broken.mp4', speed: 2 }, 'error.noPicture'],
