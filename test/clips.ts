@@ -71,12 +71,9 @@ const recipes: Record<string, string[] | string> = {
   // As programs write it that record: whatever happens, all but the last second is safe.
   'fragments.mp4': ['-i', 'beats.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'lecture.mp4': ['-i', 'beats.mp4', '-vf', 'fps=0.2', ...h264],
-  // Beside the film it holds the photo, which is larger.
+  // Beside the film there are stills, which are larger.
   'motion photo.mp4': [
-    ...picture('320x180'),
-    '-i',
-    'blue.png',
-    ...h264,
+    ...[...picture('320x180'), '-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=2:d=1', ...h264],
     ...'-map 0 -map 1 -disposition:v default'.split(' '),
   ],
   'slides.mp4': ['-i', 'green.mp4', '-r', '1', ...h264],

@@ -41,6 +41,15 @@ async function drag(what: string, x: number) {
   await page.mouse.up()
 }
 
+/** The colour in the upper half of the preview, so far from its left edge. */
+const previewAt = (part: number) =>
+  page.evaluate(part => {
+    const screen = document.querySelector<HTMLCanvasElement>('#player')!
+    const look = new OffscreenCanvas(1, 1).getContext('2d')!
+    look.drawImage(screen, -part * screen.width, -0.3 * screen.height)
+    return String(look.getImageData(0, 0, 1, 1).data)
+  }, part)
+
 test('a part that is marked by hand is what the task keeps; it can be seen and changed later', async () => {
   const id = await mark(clip('long.mp4'))
   await ready()
@@ -87,11 +96,13 @@ test('a draft of another video marks what is seen; a rectangle follows the point
     draft => localStorage.setItem('VideoEditorRectListSelectorDialog.Data', JSON.stringify(draft)),
     draft,
   )
-  const id = await mark(clip('plain.mp4'), 'VideoZoom', 'Manual Set Time Node')
+  const id = await mark(clip('motion photo.mp4'), 'VideoZoom', 'Manual Set Time Node')
   const question = page.locator('.el-message-box')
   await question.getByRole('button', { name: 'Confirm' }).click()
   await question.waitFor({ state: 'hidden' })
   await dialog().locator('.box').waitFor()
+  // The second stripe of the film is cyan, that of the stills beside it green.
+  await until('the film in the preview', async () => /^0,2\d+,255,/.test(await previewAt(0.2)))
   await button('Confirm').click()
   const { times } = (await endedTask(page, id)).jobResult.Config
   expect(times).toMatchObject([{ endMs: 1000, x: 115, y: 45, width: 90, height: 90 }])

@@ -33,7 +33,7 @@ export const VideoClipDecoder = {
 /** Nothing when the browser cannot decode it. */
 async function openVideo(address: string): Promise<VideoClip | null> {
   const input = new Input({ source: sourceOf(address), formats: ALL_FORMATS })
-  const track = await input.getPrimaryVideoTrack().catch(() => null)
+  const [track] = await input.getVideoTracks().catch(() => [])
   if (!track || !(await track.canDecode())) {
     input.dispose()
     return null
