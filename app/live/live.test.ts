@@ -10,6 +10,7 @@ import { DataStorageService } from '../lib/dataStorage'
 import { Dialog } from '../lib/dialog'
 import { useServerStore } from '../server/store'
 import { restoreConfig } from './config'
+import { openRoom } from './room'
 import { pauses, useLiveStore } from './store'
 
 const folder = join(dataRoot, 'model', 'live')
@@ -123,6 +124,13 @@ test('a room that floods is told of, and fills no database', async () => {
   for (let event = 0; event < 20; event++) broadcast('MonitorEvent', { type: 'Gift', data: { content } })
   await eventually(async () => expect(await DataStorageService.count('LiveEvent')).toBe(before + 4))
   expect(tip.mock.calls).toEqual([[translate('live.roomFloods')]])
+})
+
+test('of an address that leads to no page the user reads so', async () => {
+  const tip = vi.spyOn(Dialog, 'tipError').mockReturnValue(undefined)
+  const address = 'rtmp://push.example/live'
+  await openRoom(address)
+  expect(tip).toHaveBeenLastCalledWith(translate('error.noWebAddress', { address }))
 })
 
 test('a server that no longer answers is told of while it should stop the live, and can itself be stopped', async () => {

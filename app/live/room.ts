@@ -56,8 +56,9 @@ export function listenToRoom(fireEvent: (type: string, data: object) => Promise<
 export async function openRoom(address: string) {
   // People copy addresses without their beginning.
   const url = address.includes('://') ? address : `https://${address}`
+  if (!address) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
   // The browser opens nothing else there.
-  if (!address || !webAddress(url)) return Dialog.tipError(translate('live.setLiveRoomAddressFirst'))
+  if (!webAddress(url)) return Dialog.tipError(translate('error.noWebAddress', { address }))
   await $mapi.app.windowOpen('monitor', {
     title: translate('live.listeningTitle'),
     width: 1300,

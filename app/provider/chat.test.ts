@@ -59,8 +59,10 @@ test.each([
   ['no answer in time', 'silent', { timeLimit: 100 }, /^ProcessTimeout$/],
   ['an answer without end', 'endless', {}, /^AnswerTooLong$/],
   ['nobody there', 'echo', { apiHost: 'http://127.0.0.1:1' }, /^http:\/\/127.0.0.1:1 does not answer/],
-  ['a text in place of a key', 'echo', { apiKey: '密钥' }, /^Please input API Key$/],
+  ['a text in place of a key', 'echo', { apiKey: '密钥' }, /^This is no API key/],
   ['no address', 'echo', { apiUrl: '' }, /^Please input API URL$/],
+  ['an address without its beginning', 'echo', { apiHost: '127.0.0.1:1' }, /^“127.0.0.1:1.*” is no full web address/],
+  ['an address with a blank', 'echo', { apiHost: 'http://my host' }, /^“http:\/\/my host.*” is no full web address/],
   ['an unknown protocol', 'echo', { type: 'smoke' }, /^Unsupported provider type: smoke$/],
 ])('%s is told', async (_case, model, config, text) => {
   await expect(ask(model, {}, config)).rejects.toThrow(text)

@@ -1,10 +1,11 @@
 /** Asks a language model one question and waits for the whole answer. */
 import { withinMemory } from '../../contract/answer'
+import { sentKey } from '../../contract/api-key'
 import { listOf, recordOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import type { Result } from '../../contract/record'
 import { translate } from '../lang'
-import { isWebAddress } from '../lib/file'
+import { checkAddress } from '../lib/webAddress'
 import type { ModelProvider } from './provider'
 
 export interface ChatOption {
@@ -48,10 +49,10 @@ export const ChatClient = {
   async chat(prompt: string, option: ChatOption, config: ChatConfig): Promise<ChatResult> {
     const url = ChatClient.apiUrl(config.type, config.apiUrl, config.apiHost)
     if (!Object.hasOwn(chatProviderTypes, config.type)) return { code: -1, msg: unsupported(config.type) }
-    if (!isWebAddress(url)) throw new Fault(translate('form.inputField', { title: translate('setting.apiUrl') }))
-    // Blanks and signs that nobody sees come along when a key is copied.
-    const apiKey = config.apiKey.replace(/[\u200B-\u200D\u2060\uFEFF]/g, '').trim()
-    if (/[^ -~]/.test(apiKey)) throw new Fault(translate('form.inputField', { title: translate('setting.apiKey') }))
+    if (!url) throw new Fault(translate('form.inputField', { title: translate('setting.apiUrl') }))
+    checkAddress(url)
+    const apiKey = sentKey(config.apiKey)
+    if (apiKey === undefined) throw new Fault(translate('error.noApiKey'))
     return chatProviderTypes[config.type].chat(url, prompt, option, { ...config, apiKey })
   },
 }

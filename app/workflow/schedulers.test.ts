@@ -93,6 +93,7 @@ test.each([
   [calls('refuse'), ['执行错误: No ink', { Text: 'No ink', Image: '' }]],
   [calls('gone'), ['执行错误: Unknown tool: gone', {}]],
   [calls('repeat', {}, 'http://127.0.0.1:2'), [/^执行错误: connect ECONNREFUSED/, {}]],
+  [calls('repeat', {}, '127.0.0.1:2/mcp'), [/^执行错误: “127.0.0.1:2\/mcp”不是完整的网址/, {}]],
   [['RandomValue', { values: ['${a.b}'] }], { Value: '${a.b}' }],
   [
     ['RandomValue', { values: [] }],

@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import type { ApiVoiceConfig } from '../../contract/speech-vendor'
 import { serve } from '../../test/serve'
 import { ask } from '../channels'
+import { mainTranslate } from '../lang'
 import './channels'
 import { serverInfo } from './fixture'
 
@@ -50,6 +51,7 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
   ['a refusal', aliyun, 400, '{"message":"bad voice"}', '阿里云语音合成失败：bad voice'],
   ['a web page', aliyun, 200, '<html>', '阿里云语音合成失败：<html>'],
   ['no key', { provider: 'aliyun' }, 200, '', '阿里云百炼需要填写 API Key'],
+  ['no key but a text', { ...aliyun, apiKey: '密钥' }, 200, '', mainTranslate('error.noApiKey')],
   ['an unknown vendor', { provider: 'foo' }, 200, '', '不支持的语音厂商：foo'],
 ])('%s from %o is heard as such', async (_what, config, status, body, heard) => {
   expect(await speak(config, status, body)).toBe(heard)
@@ -58,7 +60,8 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
 test('the key goes to the vendor and nowhere else', async () => {
   asked.length = 0
   const elsewhere = url.replace('127.0.0.1', 'localhost')
-  expect(await speak(aliyun, 200, sound({ url: `${elsewhere}/a.wav` }))).toBe('sound')
+  const copied = { ...aliyun, apiKey: '\u200Bkey' }
+  expect(await speak(copied, 200, sound({ url: `${elsewhere}/a.wav` }))).toBe('sound')
   expect(asked.map(({ headers }) => headers.authorization)).toEqual(['Bearer key', undefined])
 })
 

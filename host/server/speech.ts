@@ -1,6 +1,7 @@
 /** Speech synthesis by the vendors' own services: one request a text, any number side by side. */
 import { randomUUID } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
+import { sentKey } from '../../contract/api-key'
 import { jsonOf, recordOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { FieldOption, ParamDefinition } from '../../contract/record'
@@ -128,10 +129,12 @@ export async function speak(config: ApiVoiceConfig, text: string, param?: Record
   if (!Object.hasOwn(providers, id)) throw new Fault(mainTranslate('error.speechVendorUnknown', { id }))
   const { extension, noKey, speak } = providers[id]
   if (!config.apiKey) throw new Fault(mainTranslate(noKey))
+  const apiKey = sentKey(config.apiKey)
+  if (!apiKey) throw new Fault(mainTranslate('error.noApiKey'))
   if (!text) throw new Fault(mainTranslate('error.speechNoText'))
   const { speaker, speed } = recordOf(param)
   const voice = speaker || config.defaultVoice || speechVendors.find(vendor => vendor.id === id)!.defaultVoice
-  const sound = await speak(config, { text, voice, speed })
+  const sound = await speak({ ...config, apiKey }, { text, voice, speed })
   const path = await file.temp(extension)
   await writeFile(path, sound)
   return path

@@ -4,6 +4,7 @@
  */
 import { isRecord, jsonOf, listOf, recordOf, recordsOf, textOf } from '../../../../contract/data'
 import { faultText } from '../../../../contract/fault'
+import { checkAddress } from '../../../lib/webAddress'
 import type { NodeField } from '../../document'
 
 export const mcpPresets = [{ label: 'Lumtrace', value: 'http://127.0.0.1:61000/mcp' }]
@@ -13,6 +14,7 @@ const patience = 30_000
 
 /** Fails with what the server says went wrong. */
 async function ask(url: string, method: string, params: object, timeLimit?: number) {
+  checkAddress(url)
   const data = { jsonrpc: '2.0', id: 1, method, params }
   const headers = { 'Content-Type': 'application/json' }
   const { result, error } = recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data, timeLimit }))
