@@ -8,10 +8,16 @@ const audioExtensions = ['wav', 'mp3', 'flac', 'ogg', 'aac', 'm4a', 'wma']
 
 const isThere = async (file: string) => isWebAddress(file) || (await $mapi.file.exists(file))
 
+export interface AskedAvatar {
+  /** Nothing for a video that is no saved avatar: outside programs may name any. */
+  videoTemplateId?: number
+  videoTemplateUrl?: string
+}
+
 /** The video of the person who speaks. */
-export async function avatarClip(url?: string) {
+export async function avatarClip({ videoTemplateId, videoTemplateUrl: url }: AskedAvatar) {
   if (url && (await isThere(url))) return url
-  throw new Fault(translate('error.avatarGone'))
+  throw new Fault(url && !videoTemplateId ? `FileNotFound: ${url}` : translate('error.avatarGone'))
 }
 
 /** The sound that the person speaks: of an earlier synthesis task, or a file of the user. */

@@ -8,7 +8,7 @@ export const videoGen = defineModelTask({
   input: async ({ param, modelConfig }) => ({
     functionName: 'videoGen',
     param,
-    video: await avatarClip(modelConfig.videoTemplateUrl),
+    video: await avatarClip(modelConfig),
     audio: await avatarAudio(modelConfig),
   }),
   failure: () => 'apiRequest videoGen fail',

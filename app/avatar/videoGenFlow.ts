@@ -4,16 +4,15 @@ import { hubSaveMade } from '../lib/hub'
 import { useServerStore } from '../server/store'
 import { defineRunner, retry, type Runner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
-import { avatarClip } from './media'
+import { avatarClip, type AskedAvatar } from './media'
 import { outsideAvatar } from './outside'
 import { answerData, soundGenerateCall, speechInput } from '../model/call'
 import { neededServer } from '../model/server'
 import type { SoundGenerateFormValue } from '../model/value'
 
-interface Ask {
+interface Ask extends AskedAvatar {
   soundGenerate: SoundGenerateFormValue
   text: string
-  videoTemplateUrl: string
 }
 
 interface Job {
@@ -27,10 +26,11 @@ const biz = 'VideoGenFlow'
 const runner = defineRunner<Ask, Job>({
   biz,
   steps: {
-    async SoundGenerate({ ask: { soundGenerate, text, videoTemplateUrl }, record }) {
+    async SoundGenerate({ ask, record }) {
+      const { soundGenerate, text } = ask
       // Without a server for the video, or without the avatar, the speech would be made for nothing.
       await videoServer(record.id)
-      await avatarClip(videoTemplateUrl)
+      await avatarClip(ask)
       const option = { cache: false, taskIdResultKey: `${speechInput(soundGenerate).functionName}TaskId` }
       const spoken = await soundGenerateCall(biz, record.id, soundGenerate, record.result, text, option)
       if (spoken.type === 'retry') return retry
@@ -43,7 +43,7 @@ const runner = defineRunner<Ask, Job>({
     async VideoGen({ ask, job, record: { id, result, param } }) {
       const servers = useServerStore()
       const input = { id: servers.generateTaskId(biz, id), result, param }
-      const media = { video: await avatarClip(ask.videoTemplateUrl), audio: job.SoundGenerate.url }
+      const media = { video: await avatarClip(ask), audio: job.SoundGenerate.url }
       const option = { taskIdResultKey: 'videoGenTaskId' }
       const answer = await servers.call(await videoServer(id), 'videoGen', { ...input, ...media }, option)
       const made = answerData(answer, 'apiRequest videoGenFlow fail')

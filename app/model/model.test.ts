@@ -142,10 +142,14 @@ test('what could not be saved is made anew once its model has written another fi
   expect((await ended(failed.id)).statusMsg).toContain('asked again')
 })
 
-test('nothing is spoken for an avatar that was deleted meanwhile', async () => {
-  const modelConfig = { soundGenerate: { type: 'SoundTts', ...server }, text: 'a', videoTemplateUrl: '/gone.mp4' }
+test.each([
+  ['an avatar that was deleted meanwhile', 1, 'error.avatarGone'],
+  ['a video that was never there', undefined, 'error.fileGone'],
+] as const)('nothing is spoken for %s', async (_what, videoTemplateId, reason) => {
+  const avatar = { videoTemplateId, videoTemplateUrl: '/gone.mp4' }
+  const modelConfig = { soundGenerate: { type: 'SoundTts', ...server }, text: 'a', ...avatar }
   const { statusMsg, jobResult } = await run({ biz: 'VideoGenFlow', modelConfig })
-  expect([statusMsg, jobResult.SoundGenerate.url]).toEqual([translate('error.avatarGone'), undefined])
+  expect([statusMsg, jobResult.SoundGenerate.url]).toEqual([translate(reason, { path: '/gone.mp4' }), undefined])
 })
 
 test('a text that was spoken before is not spoken again, though its model overwrites the file', async () => {

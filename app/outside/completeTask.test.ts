@@ -7,6 +7,7 @@ import { httpApiDocEn, httpApiDocZh } from '../../contract/documents'
 import type { ServerRecord } from '../../contract/record'
 import { eventually } from '../../test/eventually'
 import { startRemote } from '../../test/remote'
+import { translate } from '../lang'
 import { completeTask } from './completeTask'
 import { readServerConfig } from '../server/config'
 import { newFields, valuesOf } from '../server/paramForm'
@@ -68,6 +69,7 @@ test('a program that names no model gets one that is ready, of this machine befo
   expect(await serverFor({})).toBe('own')
   expect(await serverFor({ ttsServerKey: 'vendor|1' })).toBe('vendor')
   expect(await serverFor({ type: 'SoundClone' })).toBe('cloner')
+  await expect(serverFor({ ttsServerKey: 'gone|1' })).rejects.toThrow(/“gone\|1”.*own\|1/)
   expect((await complete('SoundGenerate', { type: null })).modelConfig).toMatchObject({ type: 'SoundTts' })
   await servers.delete({ key: 'own|1' })
   expect(await serverFor({})).toBe('far')
@@ -108,6 +110,7 @@ test('a program gets the saved voice and the saved avatar that it names, or read
     modelConfig: { type: 'SoundTts' },
   })
 
+  await expect(complete('VideoGen', {})).rejects.toThrow(translate('error.noAvatar'))
   const add = 'INSERT INTO data_video_template (name, video) VALUES (?, ?)'
   const first = await $mapi.db.insert(add, ['Ann', 'ann.mp4'])
   await $mapi.db.insert(add, ['Bob', 'bob.mp4'])

@@ -88,7 +88,11 @@ async function findServer({ functionName, serverKey: key }: ReturnType<Outside['
   const rank = ({ status, type }: (typeof able)[number]) =>
     (status === EnumServerStatus.RUNNING ? 0 : 10) + (places[type] ?? 0)
   const found = key ? await servers.find(textOf(key)) : able.sort((one, other) => rank(one) - rank(other))[0]
-  if (!found) throw new Fault(`${translate('empty.noModel')}: ${functionName}`)
+  if (!found) {
+    const all = able.map(({ key }) => key).join(', ')
+    const missing = `${translate('empty.noModel')}: ${functionName}`
+    throw new Fault(key && all ? translate('error.notNamed', { name: textOf(key), all }) : missing)
+  }
   const { key: serverKey, name: serverName, title: serverTitle, version: serverVersion } = found
   return { serverKey, serverName, serverTitle, serverVersion }
 }
