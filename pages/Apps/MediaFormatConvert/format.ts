@@ -23,6 +23,9 @@ export const mediaFormatOptions = [
   option('flac', 'FLAC', 'flac', '', 'flac'),
 ]
 
+export const isForSound = (extension?: string) =>
+  mediaFormatOptions.some(({ format, videoCodec }) => format === extension && !videoCodec)
+
 export const optionOf = ({ targetFormat, videoCodec, audioCodec }: MediaFormat) =>
   mediaFormatOptions.find(
     option => option.format === targetFormat && option.videoCodec === videoCodec && option.audioCodec === audioCodec,
@@ -39,9 +42,12 @@ const codecNames: Record<string, string> = {
   flac: 'FLAC',
 }
 
-/** A text for each thing that was chosen. */
+/** A text for each thing that was chosen, and has a say in this format. */
 export function describeFormat(chosen: Partial<MediaFormat>): string[] {
-  const { targetFormat, videoCodec, audioCodec, videoBitrate, audioBitrate, lossless } = chosen
+  const { targetFormat, audioCodec, videoBitrate, lossless } = chosen
+  const videoCodec = !isForSound(targetFormat) && chosen.videoCodec
+  // What keeps every sample takes as many bits as that needs.
+  const audioBitrate = !/^(pcm_|flac)/.test(audioCodec ?? '') && chosen.audioBitrate
   const value = targetFormat?.toUpperCase() || translate('common.notConfigured')
   const format = translate('app.formatValue', { value })
   if (lossless) return [format, translate('app.losslessConvert')]

@@ -12,6 +12,7 @@ import {
 import { keepCovers } from '../../../app/task/ffmpeg/keep'
 import { audioFacts, probeMedia, videoFacts, type MediaStreams, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
+import { isForSound } from './format'
 
 export interface MediaFormat {
   /** The extension of the new file. */
@@ -62,8 +63,6 @@ const lossless: Record<string, string[]> = {
   mp4: ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', ...bestAac],
   mkv: ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '0', ...bestAac],
 }
-
-const isForSound = (format: string) => ['mp3', 'aac', 'wav', 'flac'].includes(format)
 
 function mediaFacts({ targetFormat }: Ask, media: MediaStreams): Facts {
   // Of a silent video no sound can be made: better to fail here, with a reason.
