@@ -51,6 +51,8 @@ export async function launchBrowser({ splash, profile, debugPort }: LaunchOption
     ...(onX11 && !existsSync('/dev/dri') ? ['--disable-gpu'] : []),
     ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
     `--user-data-dir=${profile}`,
+    // Otherwise it takes the one used last, which may be that of a page of the web.
+    '--profile-directory=Default',
     // Too small to be seen before we hold it back, which takes a moment on a busy machine.
     '--window-size=1,1',
     `--app=${pathToFileURL(splash.page).href}`,

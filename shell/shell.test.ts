@@ -28,21 +28,12 @@ const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
 let screen: Awaited<ReturnType<typeof virtualScreen>>
 let desktop: Desktop
 
-beforeAll(async () => {
-  writeFileSync(
-    page,
-    `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
-  )
-  // A crash has left it there, and the computer has another name by now.
-  mkdirSync(join(folder, 'browser'))
-  symlinkSync('another-computer-12', join(folder, 'browser', 'SingletonLock'))
-  screen = await virtualScreen()
-  Object.assign(process.env, screen.env)
+async function start() {
   const launch = await launchBrowser({
     splash: { page, width: 600, height: 350 },
     profile: join(folder, 'browser'),
   })
-  desktop = await openDesktop(launch, {
+  return openDesktop(launch, {
     name: 'velmora',
     facts: {
       platformName: 'linux',
@@ -57,6 +48,19 @@ beforeAll(async () => {
     development: false,
     menu: { cut: 'Cut', copy: 'Copy', paste: 'Paste' },
   })
+}
+
+beforeAll(async () => {
+  writeFileSync(
+    page,
+    `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
+  )
+  // A crash has left it there, and the computer has another name by now.
+  mkdirSync(join(folder, 'browser'))
+  symlinkSync('another-computer-12', join(folder, 'browser', 'SingletonLock'))
+  screen = await virtualScreen()
+  Object.assign(process.env, screen.env)
+  desktop = await start()
 })
 
 afterAll(async () => {
@@ -189,4 +193,19 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   const again = await desktop.openWindow({ ...options, ...own, bridge: false })
   await loaded(again)
   expect(await again.run('document.cookie')).toBe('visited=yes')
+})
+
+test('after a restart our pages and those of the web find again what each of them has kept', async () => {
+  const openBoth = async () => {
+    const ours = await desktop.openWindow({ ...options, bridge: false })
+    await loaded(ours)
+    const other = await desktop.openWindow({ ...options, page: `${web}/`, storage: 'account', bridge: false })
+    await loaded(other)
+    return [ours, other]
+  }
+  for (const window of await openBoth()) await window.run(`localStorage.draft = 'a=b'`)
+  await desktop.quit()
+  desktop = await start()
+  const [ours, other] = await openBoth()
+  expect([await ours.run('localStorage.draft'), await other.run('localStorage.draft')]).toEqual(['a=b', 'a=b'])
 })
