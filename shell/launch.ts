@@ -14,8 +14,7 @@ const flags = [
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-sync',
-  // `DestroyProfileOnBrowserClose` would forget sign-ins of the web with each window that closes.
-  '--disable-features=Translate,MediaRouter,OptimizationHints,DestroyProfileOnBrowserClose',
+  '--disable-features=Translate,MediaRouter,OptimizationHints',
   '--no-pings',
   // A damaged folder of the browser, or one from a newer browser, would open a handful of its own windows.
   '--noerrdialogs',

@@ -15,7 +15,6 @@ const page = join(folder, 'page.html')
 const { url: web, stop } = await serve((request, response) => {
   if (request.url === '/data') return response.end('data')
   response.setHeader('content-type', 'text/html')
-  response.setHeader('set-cookie', 'visited=yes') // as long as the browser runs
   response.end('<script>parent.postMessage(typeof velmoraLink, "*")</script>')
 })
 const answer = vi.fn((channel: string, _from: unknown, [number]: unknown[]) => {
@@ -55,8 +54,8 @@ beforeAll(async () => {
     page,
     `<h1>Page</h1><script>onmessage = event => (globalThis.heard = event.data)</script><iframe src="${web}/"></iframe>`,
   )
-  // A crash has left it there, and the computer has another name by now.
-  mkdirSync(join(folder, 'browser'))
+  // Earlier versions have left the profile there, and a crash the lock; the computer has another name by now.
+  mkdirSync(join(folder, 'browser', 'nodes'), { recursive: true })
   symlinkSync('another-computer-12', join(folder, 'browser', 'SingletonLock'))
   screen = await virtualScreen()
   Object.assign(process.env, screen.env)
@@ -181,6 +180,8 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
   const wishes = () => answer.mock.calls.filter(([channel]) => channel === 'app:openExternal')
   await expect.poll(wishes).toEqual([['app:openExternal', window, ['https://b.invalid/']]])
 
+  // A sign-in without a date.
+  await window.run(`document.cookie = 'user=anna'`)
   const refusals = vi.fn((refuse: () => void) => refuse())
   window.on('close', refusals)
   await window.run(`addEventListener('beforeunload', event => event.preventDefault())`)
@@ -192,7 +193,7 @@ test('a page of the web has a window with its own storage, sees nothing of ours,
 
   const again = await desktop.openWindow({ ...options, ...own, bridge: false })
   await loaded(again)
-  expect(await again.run('document.cookie')).toBe('visited=yes')
+  expect(await again.run('document.cookie')).toBe('user=anna')
 })
 
 test('after a restart our pages and those of the web find again what each of them has kept', async () => {
@@ -203,9 +204,9 @@ test('after a restart our pages and those of the web find again what each of the
     await loaded(other)
     return [ours, other]
   }
-  for (const window of await openBoth()) await window.run(`localStorage.draft = 'a=b'`)
+  for (const window of await openBoth()) await window.run(`localStorage.draft = document.cookie = 'a=b'`)
   await desktop.quit()
   desktop = await start()
   const [ours, other] = await openBoth()
-  expect([await ours.run('localStorage.draft'), await other.run('localStorage.draft')]).toEqual(['a=b', 'a=b'])
+  expect([await ours.run('localStorage.draft'), await other.run('document.cookie')]).toEqual(['a=b', 'a=b'])
 })

@@ -3,8 +3,6 @@
  * of them sees our pages' sign-ins, files or powers, and two of one profile share theirs.
  */
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { browserProgram, systemFlags, type Session } from './browser'
 import { prepareProfile } from './profile'
 
@@ -52,10 +50,19 @@ const permissions = Object.fromEntries(
   ].map(name => [name, denied]),
 )
 
+const preferences = {
+  profile: { default_content_setting_values: permissions },
+  // "Continue where you left off": otherwise a sign-in without a date ends with the last window of its profile.
+  session: { restore_on_startup: 1 },
+}
+
+/** The browser uses them from their first window until it ends. */
+const used = new Set<string>()
+
 /** Opens an empty window of the profile. A second browser hands the wish to the one that runs, and ends. */
 export async function openEmpty(profile: string, storage: string) {
-  if (!existsSync(join(profile, storage)))
-    prepareProfile(profile, storage, { profile: { default_content_setting_values: permissions } })
+  if (!used.has(storage)) prepareProfile(profile, storage, preferences)
+  used.add(storage)
   const wish = [`--user-data-dir=${profile}`, `--profile-directory=${storage}`, `--app=${emptyPage}`]
   const child = spawn(browserProgram(), [...systemFlags, ...wish], { stdio: 'ignore' })
   await new Promise<void>((resolve, reject) => {
