@@ -186,4 +186,7 @@ test('every command does what the document says, and its end tells how it went',
   const web = 'https://site.invalid/a.png'
   call('imageToVideo', { images: [web, 'blue.png'], prompt: '' })
   expect((await newest()).modelConfig).toMatchObject({ images: [web, clip('blue.png')] })
+  // Only the model knows which of its own parameters are files.
+  call('general', { generalName: 'describe', param: { scene: 'blue.png', image: 'none' } })
+  expect((await newest()).modelConfig.param).toMatchObject({ scene: clip('blue.png'), image: 'none' })
 })

@@ -58,7 +58,9 @@ test('a model tells the parameters of its functions, and its general models', as
   expect(speaker).toMatchObject({ name: 'speaker', default: 'Andy', options: [{ value: 'Andy' }, { value: 'Annie' }] })
   expect(speed).toMatchObject({ name: 'speed', default: 1, min: 0.5, max: 2 })
   const result = [{ name: 'text', title: 'Text', type: 'string', description: '' }]
-  expect((await told('test/packages/nine')).general).toMatchObject([{ name: 'describe', param: [], result }])
+  expect((await told('test/packages/nine')).general).toMatchObject([
+    { name: 'describe', param: [{ name: 'scene' }], result },
+  ])
 })
 
 test('changes that arrive at the same moment all stay', async () => {

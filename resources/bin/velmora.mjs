@@ -109,8 +109,8 @@ const isFile = key =>
 const isPath = value => !/^(https?:|data:|$)/i.test(value)
 const absolute = value =>
   Array.isArray(value) ? value.map(absolute) : isPath(value) ? resolve(String(value)) : value
-const withPaths = given =>
-  Object.fromEntries(Object.entries(given).map(([key, value]) => [key, isFile(key) ? absolute(value) : value]))
+const withPaths = (given, isWanted = isFile) =>
+  Object.fromEntries(Object.entries(given).map(([key, value]) => [key, isWanted(key) ? absolute(value) : value]))
 
 function toModelConfig(name, given) {
   const config = {}
@@ -140,6 +140,16 @@ async function runTool({ name, taskId, stage, param, json }) {
   return finish(task.taskId, json)
 }
 
+/** Which of the model's own parameters are files, only the model knows. */
+async function withOwnPaths(server, name, { param, ...inputs }) {
+  if (typeof param !== 'object' || !param) return { ...inputs, param }
+  const { functions, general } = await ask('model/info', { server })
+  const [models, wanted] = name === 'general' ? [general, inputs.generalName ?? name] : [functions, name]
+  const fields = models.find(({ name }) => name === wanted)?.param ?? []
+  const files = fields.filter(({ type }) => ['file', 'audio'].includes(type)).map(({ name }) => name)
+  return { ...inputs, param: withPaths(param, key => files.includes(key)) }
+}
+
 const showModel = ({ id, title, functions }) => `${id}  ${title}  ${functions.map(({ name }) => name).join(', ')}`
 
 const commands = {
@@ -160,7 +170,8 @@ const commands = {
     print(json ? { removed } : say('Removed: ', '已移除：') + server)
   },
   async serverCall({ server, function: name, param, json }) {
-    const { taskId } = await ask('server/call', { server, function: name, param: withPaths(readJson(param, 'param')) })
+    const given = await withOwnPaths(server, name, withPaths(readJson(param, 'param')))
+    const { taskId } = await ask('server/call', { server, function: name, param: given })
     await finish(taskId, json)
   },
   serverSetting: async ({ server, setting }) =>
