@@ -93,8 +93,9 @@ test.each(Object.entries({ httpApiDocEn, httpApiDocZh }))('every route answers a
       expect(describeMedia((await end()).result.data.data.url)).toBe('h264 320x180 + aac, 1 s')
     },
     'workflow/query': async () => {
-      const [, { properties }] = known.logData.nodes
-      expect(describeMedia(properties.runOutputs.Video)).toBe('h264 320x180 + aac, 1 s')
+      const [, faster, spoken] = known.logData.nodes.map(({ properties }: any) => properties.runOutputs)
+      expect(describeMedia(faster.Video)).toBe('h264 320x180 + aac, 1 s')
+      expect(describeMedia(spoken.Audio)).toMatch(/^pcm|^mp3/)
     },
   }
 
