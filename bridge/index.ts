@@ -4,6 +4,7 @@ import type { HostLink } from '../contract/link'
 import type { CallPageOption, MessageType } from '../contract/message'
 import type { AppEnv, PlatformName, ServerFunctionData, ServerInfo, ServerRecord } from '../contract/record'
 import type { DialogOption, Requests, SqlValue, ToastOption, ViewHole, ViewOption } from '../contract/request'
+import type { Settings } from '../contract/setting'
 import type { ApiVoiceConfig } from '../contract/speech-vendor'
 import type { OpenOption, WindowData } from '../contract/window'
 import type { PageEnv } from './env'
@@ -98,8 +99,9 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
 
     config: {
       all: () => ask('config:all'),
-      get: <T = any>(key: string, fallback: T | null = null): Promise<T> => ask('config:get', key, fallback),
-      set: (key: string, value: unknown) => ask('config:set', key, value),
+      get: <Name extends keyof Settings>(key: Name, fallback: Settings[Name] | null = null): Promise<Settings[Name]> =>
+        ask('config:get', key, fallback),
+      set: <Name extends keyof Settings>(key: Name, value: Settings[Name]) => ask('config:set', key, value),
       allEnv: () => ask('config:allEnv'),
       getEnv: <T = any>(key: string, fallback: T | null = null): Promise<T> => ask('config:getEnv', key, fallback),
       setEnv: (key: string, value: unknown) => ask('config:setEnv', key, value),

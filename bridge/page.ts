@@ -1,14 +1,15 @@
 /** The page registry `__page`: what page code registers so that the host may call it. */
 import type { HostLink } from '../contract/link'
+import type { PageCalls } from '../contract/message'
 
 type Hook = (data?: any) => void
 export type Listener = (data: any) => void
 
 /** Answers by one of the two callbacks; a promise that fails counts as a failed call. */
-export type PageCallHandler = (
+export type PageCallHandler<Data = any> = (
   resolve: (data?: unknown) => void,
   reject: (message: string) => void,
-  data: any,
+  data: Data,
 ) => unknown
 
 const hookNames = [
@@ -45,7 +46,7 @@ export function createPage(link: Pick<HostLink, 'send'>) {
     },
 
     callPage,
-    registerCallPage(type: string, handler: PageCallHandler) {
+    registerCallPage<Name extends keyof PageCalls>(type: Name, handler: PageCallHandler<PageCalls[Name]>) {
       callPage[type] = handler
       registrations.dispatchEvent(new Event('registered'))
     },

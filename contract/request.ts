@@ -13,14 +13,15 @@ import type {
   ServerRecord,
   UserRecord,
 } from './record'
+import type { Settings } from './setting'
 import type { ApiVoiceConfig } from './speech-vendor'
 import type { OpenOption } from './window'
 
 export interface ConfigRequests {
-  'config:all'(): Record<string, any>
+  'config:all'(): Partial<Settings>
   /** Answers the stored value; an absent key is stored with the fallback first. */
-  'config:get'(key: string, fallback: unknown): any
-  'config:set'(key: string, value: unknown): void
+  'config:get'(key: keyof Settings, fallback: unknown): any
+  'config:set'(key: keyof Settings, value: unknown): void
   /** The environment map lives in memory only. */
   'config:allEnv'(): Record<string, any>
   'config:getEnv'(key: string, fallback: unknown): any

@@ -1,5 +1,6 @@
 /** The application's small settings in `config.json`, and an environment map that lives as long as the host. */
 import type { ConfigRequests } from '../contract/request'
+import type { Settings } from '../contract/setting'
 import { answer } from './channels'
 import { openDocument } from './document'
 import { broadcast } from './event'
@@ -9,9 +10,10 @@ const environment = new Map<string, any>()
 
 /** Changes made here are not broadcast; those that pages ask for are. */
 export const config = {
-  all: document.members,
-  get: document.get,
-  set: document.set,
+  all: (): Partial<Settings> => document.members(),
+  get: <Name extends keyof Settings>(key: Name, fallback?: Settings[Name]): Settings[Name] =>
+    document.get(key, fallback),
+  set: <Name extends keyof Settings>(key: Name, value: Settings[Name]) => document.set(key, value),
   allEnv: (): Record<string, any> => Object.fromEntries(environment),
   getEnv(key: string, fallback: unknown = null) {
     if (!environment.has(key)) environment.set(key, fallback)
@@ -22,9 +24,9 @@ export const config = {
 
 answer<ConfigRequests>({
   'config:all': config.all,
-  'config:get': (_from, key, fallback) => config.get(key, fallback),
+  'config:get': (_from, key, fallback) => document.get(key, fallback),
   'config:set': (_from, key, value) => {
-    config.set(key, value)
+    document.set(key, value)
     broadcast('ConfigChange', { key, value })
   },
   'config:allEnv': config.allEnv,

@@ -1,5 +1,12 @@
 /** How the host talks to its pages: messages, broadcasts, channel data, and calls of what a page has registered. */
-import type { BroadcastOption, CallPageOption, MainProcessMessage, MessageData, MessageType } from '../contract/message'
+import type {
+  BroadcastOption,
+  CallPageOption,
+  MainProcessMessage,
+  MessageData,
+  MessageType,
+  PageCalls,
+} from '../contract/message'
 import type { Result } from '../contract/record'
 import type { EventRequests } from '../contract/request'
 import { StrUtil } from '../service/text'
@@ -41,12 +48,11 @@ export function sendChannel(channel: string, data: unknown) {
 }
 
 /** Calls what a page has registered under `type`; a failure is an answer, never thrown. */
-export async function callPage(
-  target: Target,
-  type: string,
-  data: unknown,
-  option: CallPageOption = {},
-): Promise<Result> {
+export const callPage = <Name extends keyof PageCalls>(target: Target, type: Name, data: PageCalls[Name]) =>
+  call(target, type, data)
+
+/** The same for whatever pages of others have registered. */
+async function call(target: Target, type: string, data: unknown, option: CallPageOption = {}): Promise<Result> {
   const { waitReadyTimeout = 10_000, timeout = 60_000 } = option
   const window = find(target)
   if (!window) return { code: -1, msg: 'send failed' }
@@ -80,9 +86,9 @@ function offChannel(channel: string, listener: (data: any) => void) {
 
 answer<EventRequests>({
   'event:send': (_from, target, type, data) => void send(target, type, data),
-  'event:callPage': (_from, target, type, data, option) => callPage(target, type, data, option),
+  'event:callPage': (_from, target, type, data, option) => call(target, type, data, option),
   'event:channelSend': (_from, channel, data) => listeners.get(channel)?.forEach(listener => listener(data)),
 })
 
 /** The bus as model-server modules see it. */
-export const event = { broadcast, send, sendRaw: send, sendChannel, callPage, onChannel, offChannel }
+export const event = { broadcast, send, sendRaw: send, sendChannel, callPage: call, onChannel, offChannel }

@@ -9,7 +9,7 @@ export const shell = createShellService({ log })
 
 export const file = createFileService({
   env: async () => appEnv,
-  hubRoot: () => config.get('hubRoot', ''),
+  hubRoot: async () => config.get('hubRoot', ''),
   userAgent: shell.getUserAgent,
   log,
 })

@@ -72,7 +72,8 @@ test('the splash greets until the main window stands in its place', async () => 
 
 test('the page reaches the host, and the host the page', async () => {
   const answers = await page.evaluate(async () => {
-    __page.registerCallPage('double', (resolve, _reject, number) => resolve(number * 2))
+    // Pages of others have names of their own.
+    __page.registerCallPage('double' as any, (resolve, _reject, number) => resolve(number * 2))
     return {
       folder: (await $mapi.app.appEnv()).userData,
       call: await $mapi.event.callPage('main', 'double', 21),

@@ -1,14 +1,15 @@
 /** The host's settings as live values of this page, and the page's light or dark theme. */
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { AppConfig } from '../../contract/config'
+import type { Settings } from '../../contract/setting'
 
 export const useSettingStore = defineStore('setting', () => {
   const version = ref(AppConfig.version)
   const basic = ref<Record<string, any>>({ userEnable: false })
   const isDarkMode = ref(false)
   const buildInfo = ref({ buildId: '' })
-  const config = ref<Record<string, any>>({ guideWatched: false, darkMode: '' })
+  const config = ref<Partial<Settings>>({ guideWatched: false, darkMode: '' })
   const configEnv = ref<Record<string, any>>({})
 
   async function init() {
@@ -48,7 +49,7 @@ export const useSettingStore = defineStore('setting', () => {
     setupDarkMode()
   }
 
-  async function setConfig(key: string, value: unknown) {
+  async function setConfig<Name extends keyof Settings>(key: Name, value: Settings[Name]) {
     config.value[key] = value
     await $mapi.config.set(key, value)
     if (key === 'darkMode') setTimeout(setupDarkMode, 100)
@@ -61,9 +62,9 @@ export const useSettingStore = defineStore('setting', () => {
 
   /** A live value; the fallback holds while the key is absent. */
   const liveValue =
-    (map: typeof config) =>
-    <T = any>(key: string, fallback: T | null = null) =>
-      computed<T>(() => (key in map.value ? map.value[key] : fallback))
+    <Values extends object>(map: Ref<Partial<Values>>) =>
+    <Name extends keyof Values>(key: Name, fallback: Values[Name]) =>
+      computed(() => (key in map.value ? map.value[key]! : fallback))
 
   __page.onBroadcast('ConfigChange', onConfigChangeBroadcast)
   __page.onBroadcast('ConfigEnvChange', onConfigEnvChangeBroadcast)
@@ -85,7 +86,7 @@ export const useSettingStore = defineStore('setting', () => {
     setConfig,
     setConfigEnv,
     onConfigChange: setConfig,
-    configGet: liveValue(config),
-    configEnvGet: liveValue(configEnv),
+    configGet: liveValue<Settings>(config),
+    configEnvGet: liveValue<Record<string, any>>(configEnv),
   }
 })

@@ -1,6 +1,7 @@
 /** What outside programs ask of the window through the HTTP API. */
 import { isRecord } from '../../contract/data'
 import { Fault } from '../../contract/fault'
+import type { PageCalls } from '../../contract/message'
 import { createTurns } from '../lib/turn'
 import { useServerStore } from '../server/store'
 import type { Runner } from '../task/defineRunner'
@@ -8,13 +9,6 @@ import { answerHost } from '../task/runtime'
 import type { TaskRecord } from '../task/row'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
-
-interface Answer {
-  taskId: string
-  /** The step that waits. */
-  stage: string
-  data: Record<string, unknown>
-}
 
 /** `restored`: the tasks that an earlier run has left are in the queue again. */
 export function answerOutsidePrograms(restored: Promise<void>) {
@@ -73,7 +67,7 @@ function checkLists(lists: Record<string, object>, data: Record<string, unknown>
   }
 }
 
-async function continueTask({ taskId, stage, data }: Answer) {
+async function continueTask({ taskId, stage, data }: PageCalls['httpserver:continueTask']) {
   const task = await TaskService.get(taskId)
   if (!task) throw new Fault(`Task not found: ${taskId}`)
   const { biz, status } = task

@@ -1,5 +1,6 @@
 /** Brings the task kinds to life when the main window's page starts, and takes up what was left unfinished. */
 import { faultText } from '../../contract/fault'
+import type { PageCalls } from '../../contract/message'
 import { useTaskStore } from './store'
 import type { TaskBiz } from './queue'
 import { TaskService, type TaskCleaner } from './service'
@@ -38,7 +39,10 @@ export function startTasks(kinds: TaskKind[], servers: Servers): Promise<void> {
   )
 }
 
-export function answerHost(name: string, work: (data: any) => Promise<unknown>) {
+export function answerHost<Name extends keyof PageCalls>(
+  name: Name,
+  work: (data: PageCalls[Name]) => Promise<unknown>,
+) {
   __page.registerCallPage(name, (resolve, reject, data) => work(data).then(resolve, error => reject(faultText(error))))
 }
 

@@ -59,8 +59,8 @@ test('the first start chooses port and token, and only the user can read where t
 })
 
 test('a port and a token that nobody can use are replaced', async () => {
-  config.set('httpServerPort', 'eighty')
-  config.set('httpServerToken', { a: 1 })
+  await ask('config:set', 'httpServerPort', 'eighty')
+  await ask('config:set', 'httpServerToken', { a: 1 })
   await httpApi.start()
   expect(config.all()).toMatchObject({ httpServerPort: httpApi.status().port, httpServerToken: expect.any(String) })
 })
@@ -220,7 +220,7 @@ test.each([
   [{ httpServerPublicEnabled: 'true' }, false],
 ])('network access that an older version stored as %o counts as %s', async (older, lanEnabled) => {
   const stored = config.all()
-  for (const key of ['httpServerLanEnabled', 'httpServerHost', 'httpServerPublicEnabled']) delete stored[key]
+  for (const key of ['httpServerLanEnabled', 'httpServerHost', 'httpServerPublicEnabled'] as const) delete stored[key]
   Object.assign(stored, older)
   expect((await ask('httpserver:getConfig')).lanEnabled).toBe(lanEnabled)
   expect(config.get('httpServerLanEnabled')).toBe(lanEnabled)
