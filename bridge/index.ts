@@ -32,6 +32,8 @@ export function createBridge(link: HostLink, env: PageEnv, worker: Worker) {
       isPlatform: (name: PlatformName) => facts.platformName === name,
       quit: () => ask('app:quit'),
       restart: () => ask('app:restart'),
+      /** The last crash of this page does not count among those after which the application gives up. */
+      forgiveCrash: () => link.request('desktop:forgiveCrash', []),
       windowMin: (name: string) => ask('window:min', name),
       windowMax: (name: string) => ask('window:max', name),
       windowSetSize: (

@@ -59,4 +59,7 @@ export function followPage(page: Session, ended: Promise<void>, tell: Listener) 
     if (crashes < mostCrashes) tell.crashed()
     else tell.failed('The page crashes each time it is loaded')
   })
+
+  /** For a page that has found out why, and sees to it that this has an end. */
+  return { forgiveCrash: () => void (crashes = 0) }
 }

@@ -57,7 +57,7 @@ export async function openPage(
     void answer('app:openExternal', [wanted])
   }
 
-  followPage(page, ended, {
+  const { forgiveCrash } = followPage(page, ended, {
     loaded,
     failed,
     crashed() {
@@ -88,7 +88,7 @@ export async function openPage(
     ['Runtime.runIfWaitingForDebugger'],
   ]
   await Promise.all(setup.map(([method, params]) => page.send(method, params)))
-  return { link, load, openOutside }
+  return { link, load, openOutside, forgiveCrash }
 }
 
 /** What makes a page of ours behave as a window, and gives it the way to the host. */

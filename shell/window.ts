@@ -46,7 +46,7 @@ export async function makeWindow(
     return !refused
   }
   dress(frame, own, options)
-  const [{ link, load, openOutside }, place] = await Promise.all([
+  const [{ link, load, openOutside, forgiveCrash }, place] = await Promise.all([
     openPage(parts, own, options, {
       loaded: () => void handedOver.then(() => emit('loaded')),
       failed: reason => void handedOver.then(() => emit('failed', reason)),
@@ -66,6 +66,7 @@ export async function makeWindow(
     'desktop:clipboard': () => keeper.readClipboardText(),
     'desktop:fullScreen': place.changeFullScreen,
     'desktop:open': openOutside,
+    'desktop:forgiveCrash': forgiveCrash,
     'desktop:resize': (wanted: Sides, hold: Hold) => place.setBounds(heldBounds(wanted, hold, place.minimum())),
     'desktop:inspect': () => void (own.development && browser.send('Target.openDevTools', { targetId })),
     'desktop:reload': () => void (own.development && load()),

@@ -6,11 +6,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Dialog } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
+import { translate } from '../app/lang'
 import { draw } from '../app/workflow/fixture'
 import { startApplication, until } from './application'
+import { openClips } from './clips'
 
+const { clip, remove } = openClips()
 const folder = mkdtempSync(join(tmpdir(), 'velmora-failure-'))
-afterAll(() => rmSync(folder, { recursive: true, force: true }))
+afterAll(() => {
+  remove()
+  rmSync(folder, { recursive: true, force: true })
+})
 
 test('a database that cannot be read is named and left as it is', async () => {
   const database = join(folder, 'data', 'database.db')
@@ -88,6 +94,37 @@ test('a page that crashes is loaded again, but not for ever', async () => {
   const message = (await application.page('toast')).getByText('crashes')
   await message.click().catch(() => {}) // the window may go first
   expect(await ended).toEqual([1, null])
+})
+
+test('tasks that crash the page fail one by one, and all others are done', async () => {
+  const application = await startApplication()
+  const page = await application.page('index')
+  const devTools = await page.context().newCDPSession(page)
+  // Work on a green film crashes the page.
+  const source = `{ const { send } = WebSocket.prototype
+    WebSocket.prototype.send = function (text) {
+      if (/"ffmpeg".*green/.test(text)) console.log('crash')
+      else send.call(this, text)
+    } }`
+  devTools.on('Runtime.consoleAPICalled', ({ args }) => {
+    if (args[0]?.value === 'crash') devTools.send('Page.crash').catch(() => {})
+  })
+  await devTools.send('Runtime.enable')
+  await devTools.send('Page.enable')
+  await devTools.send('Page.addScriptToEvaluateOnNewDocument', { source })
+  await devTools.send('Runtime.evaluate', { expression: source })
+
+  const films = ['green.mp4', 'plain.mp4', 'green.mp4', 'plain.mp4'].map(clip)
+  const ends = films.map(async video => {
+    const { taskId } = await application.post('tools/submit', { biz: 'VideoSpeed', modelConfig: { video } })
+    return until('the end of the task', async () => {
+      const { status, error } = await application.post('server/query', { taskId })
+      return status !== 'pending' && (error ?? status)
+    })
+  })
+  const reason = translate('error.pageCrashed')
+  expect(await Promise.all(ends)).toEqual([reason, 'success', reason, 'success'])
+  await application.stop()
 })
 
 test('a script without an end stops its run and nothing else; a page that asks its user something is left alone', async () => {

@@ -47,11 +47,7 @@ await db.init()
 // Browsers have it; here the test run hears of what nobody caught.
 globalThis.reportError ??= error => void Promise.reject(error)
 
-const session = new Map<string, string>()
-globalThis.sessionStorage ??= {
-  getItem: name => session.get(name) ?? null,
-  setItem: (name, value) => void session.set(name, value),
-} as Storage
+globalThis.sessionStorage ??= {} as Storage
 globalThis.addEventListener ??= () => {}
 
 /** Browsers have workers of their own. This one takes a script as a data address. */

@@ -4,7 +4,7 @@ import { eventually } from '../../test/eventually'
 import { translate } from '../lang'
 import { useTaskStore } from './store'
 import { onChange } from './change'
-import type { DispatchOption, TaskBiz, TaskRun } from './queue'
+import { createTaskQueue, type DispatchOption, type TaskBiz, type TaskRun } from './queue'
 import { taskTable, updateDelayAndFireChange, updatePercent, type TaskStatus } from './row'
 import { TaskService } from './service'
 
@@ -162,6 +162,30 @@ test('a task that succeeds when it is tried again no longer tells why it failed'
   queue.requestCancel(task.biz, task.id)
   await TaskService.retry(await task.row())
   await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
+})
+
+test('a task at whose work the page crashes twice fails with the reason; tried again, it counts anew', async () => {
+  const pages: string[] = []
+  const worksIn = (name: string) => ({ runFunc: () => (pages.push(name), never()) })
+  const { id, biz, row } = await submit(worksIn('first'))
+  function crash(next: string) {
+    const page = createTaskQueue()
+    page.register(biz, { ...queue.get(biz)!, ...worksIn(next) })
+    void page.dispatch(biz, id)
+    return page
+  }
+  const begins = (name: string) => eventually(() => expect(pages.at(-1)).toBe(name))
+
+  await begins('first')
+  crash('second')
+  await begins('second')
+  const third = crash('third')
+  const end = { status: 'fail', statusMsg: translate('error.pageCrashed') }
+  await eventually(async () => expect(await row()).toMatchObject(end))
+  await third.dispatch(biz, id)
+  await begins('third')
+  crash('fourth')
+  await begins('fourth')
 })
 
 test('what an earlier run left for one server goes on in its old order, whatever its kinds', async () => {

@@ -5,12 +5,14 @@
  */
 import { Fault } from '../../contract/fault'
 import { fireChange } from './change'
+import { translate } from '../lang'
 import { taskErrorMessage } from '../lib/error'
 import { createCancels } from './cancels'
 import { keyOf, makeRecord, type DispatchOption, type TaskId, type TaskQueueRecord } from './queueRecord'
 import { createSaver, loadGivenUp } from './queueStorage'
 import { flushRow, type TaskUpdates } from './row'
 import { openRun, taskCancelled, type TaskRun } from './run'
+import { createSuspects } from './suspects'
 
 export type { DispatchOption, TaskId } from './queueRecord'
 export type { TaskRun } from './run'
@@ -57,6 +59,7 @@ function logError(label: string, error: unknown) {
 export function createTaskQueue() {
   const kinds = new Map<string, TaskBiz>()
   const cancels = createCancels()
+  const suspects = createSuspects()
   /** The latest attempt of each task that is at work, or given up but not yet stopped. */
   const attempts = new Map<string, Attempt>()
   /** Tasks whose `successFunc` or `failFunc` is at work. */
@@ -80,6 +83,9 @@ export function createTaskQueue() {
     const isQueued = records.some(one => keyOf(one) === keyOf(record) && openStates.includes(one.status))
     if (isQueued) return
     records.push(record)
+    const crashes = suspects.crashesOf(keyOf(record))
+    if (crashes) records.sort((one, other) => suspects.crashesOf(keyOf(other)) - suspects.crashesOf(keyOf(one)))
+    if (crashes === Infinity) fail(record, translate('error.pageCrashed'))
     if (kind.needs) void findNeeds(record, kind.needs)
     change()
   }
@@ -148,8 +154,8 @@ export function createTaskQueue() {
     const key = keyOf(record)
     if (record.status === 'querying' && record.queryAfter <= now && !record.queryCalling) void query(record, kind)
     if (ending.has(key)) return
-    if (isFree && record.status === 'queue' && record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now)
-      void run(record, kind)
+    const isDue = record.runAfter <= now && (attempts.get(key)?.blocksUntil ?? 0) <= now
+    if (record.status === 'queue' && isFree && isDue && suspects.mayBegin(key)) void run(record, kind)
     if (record.status === 'success') void succeed(record, kind)
     if (record.status === 'fail' && record.runAfter <= now) void giveUp(record, kind)
   }
@@ -188,19 +194,24 @@ export function createTaskQueue() {
     }
   }
 
-  const runAgain = (record: TaskQueueRecord) =>
-    void Object.assign(record, { status: 'queue', runStart: 0, runAfter: Date.now() + 1000 })
+  function runAgain(record: TaskQueueRecord) {
+    Object.assign(record, { status: 'queue', runStart: 0, runAfter: Date.now() + 1000 })
+    suspects.rest(keyOf(record), true)
+  }
 
   /** The page gets a new process at once, with which the task goes on where it stood. */
   const isInterruption = (record: TaskQueueRecord, error: unknown) =>
     String(error).includes('The page process has ended') && ++record.interruptions <= mostInterruptions
 
   function begin(record: TaskQueueRecord): Attempt {
+    const key = keyOf(record)
+    suspects.begin(key)
     const lookForCancel = () => {
-      if (cancels.take(keyOf(record))) fail(record, taskCancelled().message)
+      if (cancels.take(key)) fail(record, taskCancelled().message)
     }
-    const attempt = { ...openRun(record.bizId, lookForCancel), record, working: true, blocksUntil: Infinity }
-    attempts.set(keyOf(record), attempt)
+    const run = openRun(record.bizId, lookForCancel, rests => suspects.rest(key, rests))
+    const attempt = { ...run, record, working: true, blocksUntil: Infinity }
+    attempts.set(key, attempt)
     return attempt
   }
 
@@ -285,7 +296,10 @@ export function createTaskQueue() {
     ending.add(key)
     await work()
     ending.delete(key)
-    if (record.status === 'delete') cancels.take(key)
+    if (record.status === 'delete') {
+      cancels.take(key)
+      suspects.forget(key)
+    }
     change()
   }
 
@@ -309,6 +323,12 @@ export function createTaskQueue() {
     else if (cancels.take(key)) throw taskCancelled()
   }
 
+  /** Whether nothing else was at work when the page crashed. */
+  const crashedAlone = (biz: string, bizId: TaskId) => suspects.wasAlone(keyOf({ biz, bizId }))
+
+  /** For whoever ends a task that the queue does not know. */
+  const forgetCrashes = (biz: string, bizId: TaskId) => suspects.forget(keyOf({ biz, bizId }))
+
   return {
     register: (biz: string, kind: TaskBiz) => void kinds.set(biz, kind),
     get: (biz: string) => kinds.get(biz) ?? null,
@@ -317,5 +337,7 @@ export function createTaskQueue() {
     requestCancel,
     forgetCancel,
     cancelCheck,
+    crashedAlone,
+    forgetCrashes,
   }
 }

@@ -29,15 +29,18 @@ export interface TaskRun {
   /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
   updatePercent(percent: number): void
   updateDelayAndFireChange(updates: RunUpdates, type?: ChangeType): void
+  /** Says that the task only waits for others, or works again: what happens meanwhile is not its fault. */
+  rest(rests: boolean): void
 }
 
 export const taskCancelled = () => new Fault(translate('task.cancelled'))
 
 /** `lookForCancel` stops the run when a cancel was asked for. */
-export function openRun(bizId: number, lookForCancel: () => void) {
+export function openRun(bizId: number, lookForCancel: () => void, tellRest: TaskRun['rest']) {
   const controller = new AbortController()
-  worksFor(bizId, controller.signal)
   let over = false
+  const rest = (rests: boolean) => void (over || tellRest(rests))
+  worksFor({ taskId: bizId, rest }, controller.signal)
   const run: TaskRun = {
     signal: controller.signal,
     get over() {
@@ -51,6 +54,7 @@ export function openRun(bizId: number, lookForCancel: () => void) {
     change: make => changeRow(bizId, make, { run }),
     updatePercent: percent => void updatePercent(bizId, percent, { run }),
     updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
+    rest,
   }
   return {
     run,

@@ -2,6 +2,7 @@
 import { Fault, faultText } from '../../contract/fault'
 import { StringUtil } from '../lib/text'
 import { createTurns } from '../lib/turn'
+import type { TaskRun } from '../task/queue'
 import type { TaskKind } from '../task/runtime'
 import { completeDocument, type WorkflowRunParams } from './document'
 import { createWorkflowEngine } from './engine'
@@ -68,17 +69,17 @@ function createWriter(run: WorkflowLogRecord) {
 export const workflowRun: TaskKind = {
   biz: 'Workflow',
 
-  async runFunc(id, params: WorkflowRunParams, { signal }) {
+  async runFunc(id, params: WorkflowRunParams, taskRun) {
     const run = await WorkflowLogService.get(id)
     if (!run) throw new Fault('工作流日志记录不存在')
     if (run.status !== 'idle')
       throw new Fault(StringUtil.replaceParam('工作流日志记录状态错误，当前状态为 {status}', { status: run.status }))
     // Cancelled meanwhile: `failFunc` writes it down.
-    if (signal.aborted) return 'success'
+    if (taskRun.signal.aborted) return 'success'
     run.endTime = 0
     run.data.params = params
     begunRuns.add(id)
-    await work(run, params, signal)
+    await work(run, params, taskRun)
     return 'success'
   },
 
@@ -102,7 +103,7 @@ export const workflowRun: TaskKind = {
   requestCancelFunc: id => runningWorkflowEngines.get(id)?.cancel(),
 }
 
-async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: WorkflowRunParams, signal: AbortSignal) {
+async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: WorkflowRunParams, { signal, rest }: TaskRun) {
   const { id } = run
   const writer = createWriter(run)
   const engine = createWorkflowEngine(completeDocument(run.data), {
@@ -110,7 +111,7 @@ async function work(run: WorkflowLogRecord, { isContinue, stopNodeId }: Workflow
     stopNodeId,
     save: writer.now,
     callUserCode: (nodeId, call) => callUserCode(id, nodeId, call),
-    ...keepRecord(run, writer.soon),
+    ...keepRecord(run, writer.soon, rest),
   })
   if (signal.aborted) engine.cancel()
   const ended = engine.result().then(writer.end, error => {
@@ -137,7 +138,7 @@ async function persistRunState(run: WorkflowLogRecord) {
 }
 
 /** Tells the listeners what the engine tells, and keeps the run's record up to date. */
-function keepRecord(run: WorkflowLogRecord, save: () => void): WorkflowListener {
+function keepRecord(run: WorkflowLogRecord, save: () => void, rest: TaskRun['rest']): WorkflowListener {
   const tell =
     <Name extends keyof WorkflowListener>(name: Name, keep?: WorkflowListener[Name]) =>
     (...args: Parameters<NonNullable<WorkflowListener[Name]>>) => {
@@ -148,7 +149,11 @@ function keepRecord(run: WorkflowLogRecord, save: () => void): WorkflowListener 
   return {
     onNodeStatusChange: tell('onNodeStatusChange'),
     onNodeDataChange: tell('onNodeDataChange'),
-    onNodeStart: tell('onNodeStart', () => Object.assign(run, { status: 'running', statusMsg: '' })),
+    onNodeStart: tell('onNodeStart', (_document, _id, { node }) => {
+      Object.assign(run, { status: 'running', statusMsg: '' })
+      // The node's task answers for itself.
+      rest(node.type === 'FunctionCall')
+    }),
     onNodeFinish: tell('onNodeFinish', (_document, _id, { pauseByType, pauseById }) => {
       if (pauseByType && pauseById) Object.assign(run, { pauseByType, pauseById })
     }),
