@@ -8,7 +8,10 @@ import { fireChange, type ChangeType } from './change'
 export const TaskType = { User: 1, System: 2 } as const
 export type TaskType = (typeof TaskType)[keyof typeof TaskType]
 
-/** "pause" waits for the user, whom `statusMsg` then tells what to do. */
+/**
+ * "running" also while it waits in line for a free place, which `isInLine` tells. "pause" waits for the user, whom
+ * `statusMsg` then tells what to do.
+ */
 export type TaskStatus = 'queue' | 'wait' | 'running' | 'success' | 'fail' | 'pause'
 
 export interface TaskRecord {
