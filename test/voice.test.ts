@@ -1,5 +1,5 @@
 /** Walks the road from a text to a voice in the real application. */
-import { cpSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, cpSync, existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -37,6 +37,11 @@ async function choose(select: string, option: string) {
   await page.getByRole('option', { name: option }).click()
 }
 
+async function chooseFile(path: string) {
+  await page.evaluate(path => void ($mapi.file.openFile = async () => path as any), path)
+  await button('Select Voice File').click()
+}
+
 test('texts wait until a voice is cloned from a file, and are spoken in their order with what was kept of it', async () => {
   const texts = Array.from({ length: 12 }, (_, index) => `Text ${index + 1}`)
   await button('Batch Text Synthesis').click()
@@ -52,9 +57,14 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await page.getByRole('radio', { name: 'Voice Clone' }).check({ force: true })
   await page.getByPlaceholder('Enter voice name').fill('Polly')
   await choose('Select Model', 'Parrot')
-  await page.locator('input[type=file]').setInputFiles(clip('broken.mp4'))
+  await page.evaluate(() => {
+    // An hour of sound would take gigabytes of the page's memory.
+    BaseAudioContext.prototype.decodeAudioData = () => Promise.reject(new Error('Decoded by the page'))
+  })
+  copyFileSync(clip('broken.mp4'), join(application.userData, 'broken.mp3'))
+  await chooseFile(join(application.userData, 'broken.mp3'))
   await page.getByText('No sound can be read from this file').waitFor()
-  await page.locator('input[type=file]').setInputFiles(clip('voice.wav'))
+  await chooseFile(clip('voice.wav'))
   await button('Crop Audio').click()
   await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
   await page.getByPlaceholder('Enter the text of the recording').fill('Hello')

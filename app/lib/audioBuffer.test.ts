@@ -2,7 +2,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openModule } from '../../test/browser'
-import { firstCrop } from './audioBuffer'
 
 let page: Page
 beforeAll(async () => void (page = await openModule(join(import.meta.dirname, 'audioBuffer.ts'))))
@@ -51,12 +50,4 @@ test('a sound gets another rate and more channels', async () => {
     return Array.from(audioBufferUtil.audioBufferConvert(sound, 8000, 2).getChannelData(1))
   })
   expect(samples).toEqual([0, 0.5])
-})
-
-test.each([
-  [10, 1, 9],
-  [2, 0, 2],
-  [0.5, 0, 0.5],
-])('a crop of %d s starts with %d to %d s', (duration, start, end) => {
-  expect(firstCrop(duration)).toEqual({ start, end })
 })

@@ -1,18 +1,6 @@
-/** Decoded sound: reading, cutting and writing it. */
-
-/** What models take, and what the players decode to. */
-export const sampleRate = 16_000
-
-/** The part that a crop starts with: without the first and the last second, but all of a short sound. */
-export const firstCrop = (duration: number) =>
-  duration > 2 ? { start: 1, end: duration - 1 } : { start: 0, end: duration }
-
+/** For pages of others: decoded sound, to be read, cut and written. */
 export const audioBufferUtil = {
-  /** Rejects when the bytes are no sound. The channels stay as they are. */
-  decode: (bytes: ArrayBuffer, rate = sampleRate): Promise<AudioBuffer> =>
-    new OfflineAudioContext(1, 1, rate).decodeAudioData(bytes),
-
-  /** 12.8 s of silence. This function and the three behind it are for pages of others. */
+  /** 12.8 s of silence. */
   audioBufferEmpty: () => new AudioBuffer({ length: 102_400, numberOfChannels: 2, sampleRate: 8000 }),
 
   /** Takes the nearest earlier sample for each. More channels than there are repeat them. */
@@ -51,14 +39,6 @@ export const audioBufferUtil = {
     for (let channel = 0; channel < numberOfChannels; channel++)
       part.copyToChannel(buffer.getChannelData(channel).subarray(start, start + length), channel)
     return part
-  },
-
-  /** The loudest sample, from 0 to 1. */
-  peak(buffer: AudioBuffer) {
-    let peak = 0
-    for (let channel = 0; channel < buffer.numberOfChannels; channel++)
-      for (const sample of buffer.getChannelData(channel)) peak = Math.max(peak, Math.abs(sample))
-    return peak
   },
 
   /** A WAV file of 16-bit samples. */

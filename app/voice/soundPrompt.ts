@@ -1,6 +1,5 @@
 /** Saved recordings whose voice a model imitates. */
 import { translate, type TextKey } from '../lang'
-import { audioBufferUtil } from '../lib/audioBuffer'
 import { DataStorageService, type DataStorageRecord } from '../lib/dataStorage'
 import { titleToFileName } from '../lib/file'
 
@@ -16,17 +15,17 @@ export const listSoundPrompts = async () => (await DataStorageService.list(biz))
 interface NewSoundPrompt {
   name: string
   promptText: string
-  sound: AudioBuffer | null
+  /** Of the recording, in seconds; null while there is none. */
+  duration: number | null
 }
 
 /** Answers what is still to be done before the recording can be saved. */
-export async function findObstacle({ name, promptText, sound }: NewSoundPrompt): Promise<TextKey | null> {
+export async function findObstacle({ name, promptText, duration }: NewSoundPrompt): Promise<TextKey | null> {
   if (!name) return 'hint.inputName'
-  if (!sound) return 'hint.recordVoice'
+  if (duration === null) return 'hint.recordVoice'
   if (!promptText) return 'hint.inputRefText'
   if (await DataStorageService.getByTitle(biz, name)) return 'error.nameDuplicate'
-  const seconds = audioBufferUtil.audioBufferDuration(sound)
-  return seconds < shortest || seconds > longest ? 'voice.refAudioGuide2' : null
+  return duration < shortest || duration > longest ? 'voice.refAudioGuide2' : null
 }
 
 export const addSoundPrompt = (title: string, content: SoundPromptRecord['content']) =>

@@ -1,8 +1,8 @@
-/** The waveform of an audio player: drawn from decoded sound, with a part of it to crop, or live from a microphone. */
+/** The waveform of an audio player: drawn from its peaks, with a part of it to crop, or live from a microphone. */
 import WaveSurfer, { type WaveSurferOptions } from 'wavesurfer.js'
 import RecordPlugin from 'wavesurfer.js/dist/plugins/record.js'
 import RegionsPlugin, { type Region } from 'wavesurfer.js/dist/plugins/regions.js'
-import { firstCrop } from '../../lib/audioBuffer'
+import { firstCrop, type Wave } from './sound'
 
 const look = { height: 40, barWidth: 2, barGap: 2, barRadius: 1, cursorWidth: 0 }
 
@@ -19,10 +19,17 @@ function createView(container: HTMLElement, wave: string, what: Partial<WaveSurf
   return view
 }
 
+/** Between fewer peaks than there are bars, as a single word has them, would be gaps. */
+function fill(peaks: Float32Array) {
+  const repeat = Math.ceil(2000 / peaks.length)
+  return repeat > 1
+    ? Float32Array.from({ length: repeat * peaks.length }, (_, at) => peaks[Math.floor(at / repeat)])
+    : peaks
+}
+
 /** Follows the audio element, and plays it from where it is clicked. */
-export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound: AudioBuffer) {
-  const peaks = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel))
-  const view = createView(container, '--line-field', { media: audio, peaks, duration: sound.duration })
+export function showWave(container: HTMLElement, audio: HTMLAudioElement, { peaks, duration }: Wave) {
+  const view = createView(container, '--line-field', { media: audio, peaks: [fill(peaks)], duration })
   const loaded = new Promise<void>(resolve => view.once('ready', () => resolve()))
   const regions = view.registerPlugin(RegionsPlugin.create())
   const tint = (color: string) => `color-mix(in srgb, var(${color}) 22%, transparent)`
@@ -34,7 +41,7 @@ export function showWave(container: HTMLElement, audio: HTMLAudioElement, sound:
     async startCrop() {
       await loaded
       regions.clearRegions()
-      crop = regions.addRegion({ ...firstCrop(sound.duration), color: tint('--accent'), drag: true, resize: true })
+      crop = regions.addRegion({ ...firstCrop(duration), color: tint('--accent'), drag: true, resize: true })
     },
     /** Seconds. */
     cropped: () => crop,

@@ -29,7 +29,7 @@ const cores = globalThis.navigator?.hardwareConcurrency ?? 4
 /** An encoder of pictures keeps several cores busy, most of what is done to sound only one. */
 const atOnce = { picture: createPlaces(Math.ceil(cores / 2)), sound: createPlaces(cores) }
 
-const soundFile = /\.(mp3|wav|flac|aac|m4a|ogg|opus)$/i
+const soundFile = /\.(mp3|wav|flac|aac|m4a|ogg|opus|raw)$/i
 const mediaFile = /\.(mp4|m4v|mov|mkv|webm|avi|flv|wmv|ts|mp3|wav|flac|aac|m4a|ogg|opus)$/i
 
 /**
