@@ -87,6 +87,21 @@ test('a size that is emptied takes its last value again; one that a program give
   expect(kept).toEqual(['700', '700', '4096'])
 })
 
+test('every form fits a Full HD screen at 200 %', async () => {
+  await page.setViewportSize({ width: 960, height: 540 })
+  await page.getByRole('link', { name: 'Tools', exact: true }).click()
+  await page.locator('[data-section]').first().waitFor()
+  const tooWide = []
+  for (const tool of await page.locator('[data-section]').all()) {
+    await tool.click()
+    await page.getByRole('button', { name: /^(Submit Task|Start Recognition)$/ }).waitFor()
+    const room = await page.locator('main').evaluate(main => main.clientWidth - main.scrollWidth)
+    if (room < 0) tooWide.push([await tool.innerText(), room])
+  }
+  expect(tooWide).toEqual([])
+  await page.setViewportSize({ width: 1200, height: 700 })
+})
+
 /** Takes as long as its video, so that something can happen meanwhile. */
 const slow = (name: 'plain.mp4' | 'long.mp4') => ({
   input1: clip(name),
