@@ -1,5 +1,6 @@
 /** What pages may do with the application, its windows, the clipboard and the system's dialogs. */
 import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { dirname, isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { AppConfig } from '../contract/config'
@@ -121,10 +122,10 @@ answer<WindowRequests>({
 /** The windows whose user is choosing. Whoever clicks twice is asked once. */
 const choosing = new Set<From>()
 
-/** Each kind of dialog begins where the last one has ended. */
+/** Each kind of dialog begins where the last one has ended, the first at home: elsewhere it may take no typed path. */
 function beginning(kind: string, defaultPath = '') {
   const last = storage.get('dialog', kind, '')
-  return isAbsolute(defaultPath) || !existsSync(last) ? defaultPath : join(last, defaultPath)
+  return isAbsolute(defaultPath) ? defaultPath : join(existsSync(last) ? last : homedir(), defaultPath)
 }
 
 async function choose(from: From, kind: OpenDialogOption['kind'], option: DialogOption) {
