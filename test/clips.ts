@@ -111,6 +111,11 @@ const recipes: Record<string, string[] | string> = {
   '10 bit.mkv': [...picture('320x180'), ...sound(), '-c:v', 'libx264', '-pix_fmt', 'yuv422p10le'],
   'surround.mkv': [...picture('320x180'), ...sound(), '-af', 'pan=5.1(side)|FL=c0|FC=c0|SR=c0', '-c:a', 'ac3', ...h264],
   'surround.mp4': ['-i', 'surround.mkv', '-c', 'copy'],
+  // Of two programs: the second one has a larger picture, and more channels.
+  'broadcast.ts': [
+    ...['-i', 'beats.mp4', '-i', 'surround.mp4'],
+    ...'-map 0 -map 1 -c copy -program st=0:st=1 -program st=2:st=3'.split(' '),
+  ],
   'four channels.wav': [...sound(), '-af', 'pan=quad|FL=c0|BR=c0'],
   'subtitled.mkv': ['-i', 'plain.mp4', '-i', 'words.srt', '-c', 'copy'],
   'words.srt': '1\n00:00:00,500 --> 00:00:01,500\nHello\n你好',

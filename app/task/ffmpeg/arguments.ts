@@ -3,9 +3,16 @@ import { videoFacts, type MediaStreams, type VideoProbe } from './probe'
 
 /**
  * A film to read, of which only the picture that was measured can be taken. Left alone, ffmpeg takes the largest one, which
- * in films of phones may be stills.
+ * in films of phones may be stills, and the sound with the most channels, which in a broadcast may be another program's.
  */
-export const filmInput = (path: string) => ['-discard:V', 'all', '-discard:V:0', 'none', '-i', path]
+export const filmInput = (path: string, { format }: MediaStreams) => [
+  ...onlyFirst('V'),
+  ...(format.nb_programs > 1 ? onlyFirst('a') : []),
+  '-i',
+  path,
+]
+
+const onlyFirst = (kind: string) => [`-discard:${kind}`, 'all', `-discard:${kind}:0`, 'none']
 
 /** Colours as every player understands them: 8 bit, 4:2:0, BT.709, which `toBt709` makes of others. */
 export const playableColors = [

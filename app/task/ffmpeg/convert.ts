@@ -31,7 +31,7 @@ export async function trimScaleVideo(
   const rate = fps ? Math.min(fps, source.fps) : source.fps
   const duration = durationMax > 0 ? Math.min(durationMax, source.duration) : source.duration
   const picture = videoFilter(...evenPicture(media, { width, height, fps: rate }))
-  const args = [...filmInput(path), ...picture, ...playableColors]
+  const args = [...filmInput(path, media), ...picture, ...playableColors]
   const trim = duration < source.duration ? ['-t', String(duration)] : []
   const sound = soundFilter(media)
   const all = [...args, ...sound, ...trim, '-preset', 'ultrafast']
@@ -47,7 +47,7 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
   return makeFile(
     'mp4',
     [
-      ...[...filmInput(path), '-t', '10', ...picture, ...playableColors],
+      ...[...filmInput(path, media), '-t', '10', ...picture, ...playableColors],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '23', '-c:a', 'aac', '-movflags', '+faststart'],
     ],
     watch,
@@ -78,8 +78,10 @@ export async function mergeVideoAudio(video: string, audio: string, watch?: Watc
   return makeFile('mp4', [...input, '-i', audio, ...picture, ...sound], watch, 'error.videoAudioSynthesisFailed')
 }
 
-export const changeSpeed = async (video: string, speed: number, option?: FfmpegOption) =>
-  makeFile('mp4', [...filmInput(video), ...atSpeed(speed, await probeMedia(video)), ...playable], option)
+export async function changeSpeed(video: string, speed: number, option?: FfmpegOption) {
+  const media = await probeMedia(video)
+  return makeFile('mp4', [...filmInput(video, media), ...atSpeed(speed, media), ...playable], option)
+}
 
 export async function concatAudio(paths: string[], watch?: Watch) {
   if (!paths.length) throw new Fault(translate('error.noAudioProvided'))

@@ -59,6 +59,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, late?: number]>
   ['is fast', () => convert.changeSpeed(clip('beats.mp4'), 2)],
   ['is slow, and its sound begins late', () => convert.changeSpeed(clip('late.mp4'), 0.5), 1000],
   ['is fast for ten minutes', () => convert.changeSpeed(clip('ten minutes.mp4'), 1.3)],
+  ['is one program of a broadcast', () => convert.changeSpeed(clip('broadcast.ts'), 2)],
   ['was trimmed', () => convert.trimScaleVideo(clip('trimmed.mp4'))],
   ['is joined of many parts', () => cutVideo(clip('beats.mp4'), manyParts)],
 ])('sound and picture stay together when a video %s', async (_what, make, late = 0) => {

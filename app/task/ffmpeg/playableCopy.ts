@@ -14,7 +14,7 @@ export async function playableCopy(path: string, watch?: Watch) {
   const small = videoFilter(...evenPicture(media, { ...fittedCanvas(source), fps: source.fps }))
   const picture = [...small, ...playableColors, '-c:v', 'libx264']
   // Many key frames make it quick to jump.
-  const args = [...filmInput(path), ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
+  const args = [...filmInput(path, media), ...picture, '-preset', 'ultrafast', '-crf', '23', '-g', '12', '-c:a', 'aac']
   const copy = await makeFile('mp4', args, watch, 'error.videoPreviewConvertFailed')
   await $mapi.file.cacheSet(key, copy)
   return copy

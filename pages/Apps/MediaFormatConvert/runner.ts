@@ -75,7 +75,7 @@ function mediaFacts({ targetFormat }: Ask, media: MediaStreams): Facts {
 async function MediaFormatConvertExecute(ask: Ask, watch: Watch) {
   const media = await probeMedia(ask.media)
   const { duration } = mediaFacts(ask, media)
-  const args = [...filmInput(ask.media), ...pictureOf(ask, media), ...soundFilter(media)]
+  const args = [...filmInput(ask.media, media), ...pictureOf(ask, media), ...soundFilter(media)]
   return makeFile(ask.targetFormat, [...args, ...encoders(ask)], { ...watch, duration })
 }
 

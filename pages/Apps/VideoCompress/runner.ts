@@ -54,7 +54,7 @@ async function videoCompressExecute(ask: Ask, source: VideoProbe, watch: Watch) 
     ...videoFilter(`fps=${source.fps}`, 'setsar=if(sar\\,sar\\,1):max=1000', ...scaled),
     ...soundFilter(media),
   ]
-  const args = [...filmInput(file), ...filters, ...picture, '-c:a', 'aac', '-movflags', '+faststart']
+  const args = [...filmInput(file, media), ...filters, ...picture, '-c:a', 'aac', '-movflags', '+faststart']
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
 

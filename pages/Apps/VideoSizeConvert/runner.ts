@@ -42,7 +42,7 @@ async function VideoSizeConvertExecute({ video, fillMode, ...ask }: Ask, source:
   const size = { width: evenSize(ask.targetWidth), height: evenSize(ask.targetHeight) }
   const media = await probeMedia(video)
   const picture = videoFilter(...evenPicture(media), fit(fillMode, size), 'setsar=1')
-  const args = [...filmInput(video), ...picture, ...soundFilter(media), ...playable]
+  const args = [...filmInput(video, media), ...picture, ...soundFilter(media), ...playable]
   return makeFile('mp4', args, { ...watch, duration: source.duration })
 }
 
