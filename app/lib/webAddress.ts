@@ -5,5 +5,6 @@ import { isWebAddress } from './file'
 
 /** Fails for one that nothing can be asked at, and says what it has to look like. */
 export function checkAddress(address: string) {
-  if (!isWebAddress(address) || !URL.canParse(address)) throw new Fault(translate('error.noWebAddress', { address }))
+  if (!isWebAddress(address.trim()) || !URL.canParse(address))
+    throw new Fault(translate('error.noWebAddress', { address }))
 }

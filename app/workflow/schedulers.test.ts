@@ -89,7 +89,8 @@ test.each([
     calls('repeat', { text: '1', times: '2', more: '', parts: 'a' }, tools.strictUrl),
     { Text: '{"text":"1","times":2,"parts":["a"]}', Image: '' },
   ],
-  [calls('draw'), { Text: 'Here it is', Image: expect.stringMatching(/hub\/.*\.png$/) }],
+  // A blank comes along when an address is copied.
+  [calls('draw', {}, ` ${tools.url}`), { Text: 'Here it is', Image: expect.stringMatching(/hub\/.*\.png$/) }],
   [calls('refuse'), ['执行错误: No ink', { Text: 'No ink', Image: '' }]],
   [calls('gone'), ['执行错误: Unknown tool: gone', {}]],
   [calls('repeat', {}, 'http://127.0.0.1:2'), [/^执行错误: connect ECONNREFUSED/, {}]],
