@@ -31,35 +31,42 @@ const hasValues = ({ text }: { text: string }) => text.includes('{')
 const plain = new Map(stored.filter(one => !hasValues(one)).map(({ text, key }) => [text, key]))
 
 /**
- * The longest first, since a short one may also fit. Each is only tried where its longest words stand: a model may say
- * a lot, and a pattern that begins with a value looks for its end everywhere.
+ * The longest first, since a short one may also fit. Each is only tried where its longest words stand, and its last ones
+ * at the end: a model may say a lot, and a pattern with values looks for its end everywhere.
  */
 const patterns = stored
   .filter(hasValues)
   .sort((a, b) => b.text.length - a.text.length)
   .map(({ text, key }) => {
-    const words = text.split(/\{\w+\}/).reduce((longest, one) => (one.length > longest.length ? one : longest))
+    const parts = text.split(/\{\w+\}/)
+    const words = parts.reduce((longest, one) => (one.length > longest.length ? one : longest))
     const escaped = text.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-    return { key, words, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
+    return { key, words, end: parts.at(-1)!, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
   })
 
 /**
  * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored reason, in the page's
  * language.
  */
-export function translateStored(text: string): string {
+export const translateStored = (text: string) => translateWithin(text, deepest)
+
+/** So many reasons stand within each other at most. A model may repeat one without end. */
+const deepest = 10
+
+function translateWithin(text: string, depth: number): string {
+  if (!depth) return text
   const [first, ...more] = text.split(/(, ?)(?=节点 )/)
-  if (more.length) return [first, ...more].map(translateStored).join('')
-  return findStored(text.replace(/^(Error: )+/, '')) ?? translateText(text)
+  if (more.length) return [first, ...more].map(part => translateWithin(part, depth)).join('')
+  return findStored(text.replace(/^(Error: )+/, ''), depth) ?? translateText(text)
 }
 
-function findStored(text: string) {
-  for (const { key, words, pattern } of patterns) {
-    const values = text.includes(words) ? pattern.exec(text)?.groups : undefined
+function findStored(text: string, depth: number) {
+  for (const { key, words, end, pattern } of patterns) {
+    const values = text.endsWith(end) && text.includes(words) ? pattern.exec(text)?.groups : undefined
     if (!values) continue
     return translateText(
       key,
-      Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateStored(value)])),
+      Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateWithin(value, depth - 1)])),
     )
   }
   const key = plain.get(text)

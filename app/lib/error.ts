@@ -78,7 +78,8 @@ export function taskErrorMessage(error: unknown): string {
 
 /** One that was asked for: whoever reads this may choose another. */
 function goneFile(text: string) {
-  const path = /\bFileNotFound: (.+)$/.exec(text)?.[1]
+  const lastLine = text.slice(text.lastIndexOf('\n') + 1)
+  const path = /\bFileNotFound: ([^]+)$/.exec(lastLine)?.[1]
   return path && translate('error.fileGone', { path })
 }
 

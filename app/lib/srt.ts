@@ -47,7 +47,7 @@ const time = String.raw`(\d{2,}:\d\d:\d\d,\d{3})`
 const head = new RegExp(`^(?:\\d+ *\\n)?${time}\\s*-->\\s*${time}.*$`, 'gm')
 
 /** What other programs put in for the look of a text. */
-const marks = /<\/?(?:[bius]|font)\b[^>]*>|\{\\[^}]*\}/gi
+const marks = /<\/?(?:[bius]|font)\b[^<>]*>|\{\\[^{}]*\}/gi
 
 /** A cue is its times and what stands below them up to a blank line; anything else is no subtitle. */
 function cuesOf(srt: string): Cue[] {

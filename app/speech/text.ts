@@ -37,7 +37,7 @@ function pieceEnd(text: string, maxLength: number) {
 const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0
 
 /** How much room a text takes: a Chinese character is as wide as two Latin ones. */
-const width = (text: string) => Math.ceil(count(text, /[\u4E00-\u9FFF]/g) + count(text, /[a-z\d]/gi) / 2)
+const width = (text: string) => count(text, /[\u4E00-\u9FFF]/g) + count(text, /[a-z\d]/gi) / 2
 
 /** Chinese and Japanese, which are written without blanks. */
 const dense = String.raw`\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\u3000-\u303F\uFF00-\uFFEF`
@@ -79,10 +79,16 @@ export function splitSubtitleLines<T extends Cue>(records: T[], { lineLimit = 30
 
 function linesOf(text: string, limit: number) {
   const lines: string[] = []
+  let filled = 0
   for (const part of text.split(/(?:[。！？，\s]|,(?!\d))+/).flatMap(part => cutWide(part, limit))) {
-    const line = lines.at(-1)
-    if (line !== undefined && width(line) + width(part) <= limit) lines[lines.length - 1] = `${line} ${part}`
-    else lines.push(part)
+    const wide = width(part)
+    if (lines.length && Math.ceil(filled) + Math.ceil(wide) <= limit) {
+      lines[lines.length - 1] += ` ${part}`
+      filled += wide
+    } else {
+      lines.push(part)
+      filled = wide
+    }
   }
   return lines
 }
@@ -90,12 +96,16 @@ function linesOf(text: string, limit: number) {
 function cutWide(part: string, limit: number) {
   const chunks: string[] = []
   let chunk = ''
+  let filled = 0
   for (const character of part) {
-    if (width(chunk + character) > limit) {
+    const wide = width(character)
+    if (Math.ceil(filled + wide) > limit) {
       chunks.push(chunk)
       chunk = ''
+      filled = 0
     }
     chunk += character
+    filled += wide
   }
   return chunk ? [...chunks, chunk] : chunks
 }

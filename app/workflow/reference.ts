@@ -5,20 +5,24 @@
 import type { Variables, WorkflowNode } from './document'
 import { getByPath, mapTexts, setDottedOneLevel } from './value'
 
-const reference = /\$\{([^}]*)\}/g
+const reference = /\$\{([^}]*)(\}?)/g
 const raw = /^@RAW\(([\s\S]*)\)$/
 
 /** The default stands in for a value that was never given, not for a reference that leads to nothing. */
 export function resolveVariables(value: any, variables: Variables, defaultValue?: any): any {
   const isGiven = value !== undefined && value !== null && value !== ''
   const filled = mapTexts(isGiven ? value : (defaultValue ?? value), text =>
-    text.replace(reference, (_, name) => asText(readReference(name, variables))),
+    fillReferences(text, name => asText(readReference(name, variables))),
   )
   return mapTexts(filled, text => {
     const inner = raw.exec(text)?.[1]
     return inner === undefined ? text : parsed(inner)
   })
 }
+
+/** What lacks its end is no reference. */
+export const fillReferences = (text: string, valueOf: (name: string) => string) =>
+  text.replace(reference, (whole, name, end) => (end ? valueOf(name) : whole))
 
 /** `name` is what stands between the braces. A title may have points of its own, as in "${Speed 1.5.Video}". */
 export function readReference(name: string, variables: Variables): unknown {

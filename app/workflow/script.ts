@@ -1,5 +1,5 @@
 /** Scripts that the user writes into a workflow. They run in the page, with all that it may do. */
-import { parsed, readReference, asText } from './reference'
+import { parsed, readReference, asText, fillReferences } from './reference'
 import type { Variables } from './document'
 
 const isFunction = (code: string) => /^(async\s+)?function\b/.test(code.trim())
@@ -56,7 +56,7 @@ const parts =
 function bindReferences(code: string, variables: Variables) {
   const values: Record<string, unknown> = {}
   const fill = (text: string, change: (value: string) => string) =>
-    text.replace(/\$\{([^}]*)\}/g, (_, name) => change(asText(readReference(name, variables))))
+    fillReferences(text, name => change(asText(readReference(name, variables))))
   let prefix = 'reference'
   while (code.includes(prefix)) prefix += '_'
 

@@ -81,8 +81,11 @@ test('a task of a package with its own HTTP server is followed to its end', asyn
 })
 
 test('results are told apart by task and merged', () => {
-  const text = `a ${marker('1', { url: 'x', End: 1 })} b ${marker('2', { url: 'z' })}\n${marker('1', { url: 'y' })}`
-  expect(ServerApi.extractResultFromLogs('1', text)).toEqual({ url: 'y', End: 1 })
+  const broken = marker('1', { text: 'two lines' }).replace('][', '][\n')
+  const text = `a ${marker('1', { url: 'x', End: 1 })} b ${marker('2', { url: 'z' })}
+${broken} done
+${marker('1', { url: 'y' })}`
+  expect(ServerApi.extractResultFromLogs('1', text)).toEqual({ url: 'y', End: 1, text: 'two lines' })
   expect(ServerApi.extractResultFromLogs('.', text)).toBeNull()
 
   const found: unknown[] = []
@@ -92,7 +95,7 @@ test('results are told apart by task and merged', () => {
   )
   for (const character of text) reader.take(character)
   reader.end()
-  expect(found).toEqual([{ url: 'x', End: 1 }, { url: 'y' }])
+  expect(found).toEqual([{ url: 'x', End: 1 }, { text: 'two lines' }, { url: 'y' }])
 })
 
 test('packages run in the surroundings that they are promised', async () => {

@@ -38,8 +38,9 @@ export async function launcherPrepareConfigJson(config: object): Promise<string>
 type Result = Record<string, any>
 
 /** The Base64 text may go on in further lines: some programs begin a new one after 76 letters. */
-const marker = /VelmoraRunResult\[([^\]\n]*)\]\[([\w+/=\s-]*)\]/g
-const openMarker = /^VelmoraRunResult\[[^\]\n]*\]\[[\w+/=\s-]*$/
+const marker = /VelmoraRunResult\[([^[\]\n]*)\]\[([\w+/=\s-]*)\]/g
+const openMarker = /^VelmoraRunResult\[[^[\]\n]*\]\[[\w+/=\s-]*$/
+const payload = /^[\w+/=\s-]*$/
 
 /** Where the marker begins whose end is still to come, or the end of the text. */
 function wholeUntil(text: string) {
@@ -72,6 +73,8 @@ export function createOutputReader(
   heard: (lines: string, result: Result | null) => void,
 ) {
   let rest = ''
+  /** Whether the rest is a marker whose end is still to come. */
+  let isOpen = false
 
   function read(lines: string) {
     let result: Result | null = null
@@ -89,10 +92,14 @@ export function createOutputReader(
   return {
     take(output: string) {
       rest += output
+      // A large result may come line by line, and is looked at once.
+      isOpen &&= rest.length < longestMarker && payload.test(output)
+      if (isOpen) return
       if (output.includes('\n')) {
         const lines = rest.slice(0, rest.lastIndexOf('\n') + 1)
         const end = wholeUntil(lines)
         rest = rest.slice(end)
+        isOpen = openMarker.test(rest)
         if (end) read(lines.slice(0, end))
       } else if (rest.length > longestLine) rest = rest.slice(-longestMarker)
     },

@@ -19,7 +19,7 @@ export function textToName(text: string, ext = '', maximum = 100) {
 /** The last part of a path, cut to the maximum without losing its extension. */
 export function pathToName(path: string, withExt = true, maximum = 100) {
   if (!path) return ''
-  const [, base, ending] = /([^/\\]*?)(\.[^./\\]*)?$/.exec(path)!
+  const [, base, ending] = /(?<![^/\\])([^/\\]*?)(\.[^./\\]*)?$/.exec(path)!
   const room = withExt && ending ? maximum - ending.length : maximum
   const name = (room > 0 ? shorten(base, room, ending) : base) || 'EMPTY'
   return withExt && ending ? name + ending : name

@@ -128,7 +128,7 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
 
 /** How much ffmpeg has done, which it tells twice a second as "time=00:01:02.50". */
 export function secondsDone(output: string) {
-  const [, hours, minutes, seconds] = /.*time=(\d+):(\d+):([\d.]+)/s.exec(output) ?? [0, 0, 0, 0]
+  const [, hours, minutes, seconds] = /^.*time=(\d+):(\d+):([\d.]+)/s.exec(output) ?? [0, 0, 0, 0]
   return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
 }
 
