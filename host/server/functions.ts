@@ -1,5 +1,6 @@
 /** The model functions that servers can offer: what each takes, what it gives, and the task that it runs as. */
 import { recordOf, recordsOf } from '../../contract/data'
+import { readFields } from '../../contract/form-field'
 import type { ServerFunctionData } from '../../contract/record'
 
 export interface ModelFunction {
@@ -99,3 +100,9 @@ export const formOf = (config: Record<string, any>, name: ModelFunctionName, { f
   name === 'general'
     ? recordsOf(config.general).find(model => model.name === funcName)?.param
     : recordOf(recordOf(config.functions)[name]).param
+
+/** What the form begins with. Callers without one leave things out, and then get the same. */
+export const defaultsOf = (form: unknown): Record<string, any> =>
+  Object.fromEntries(
+    readFields(form).flatMap(({ name, defaultValue }) => (defaultValue === undefined ? [] : [[name, defaultValue]])),
+  )

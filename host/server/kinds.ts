@@ -15,11 +15,15 @@ import { createRemoteServer } from './remote'
 import { createApiServer } from './speech'
 import { createZiruVizuva } from './ziruVizuva'
 
-interface Service {
+interface Listening {
+  /** Its program listens on a port that is chosen at the start. */
+  takesPort?: boolean
+}
+interface Service extends Listening {
   fits(server: ServerInfo): boolean
   make(link: ServerLink): ServerOperations
 }
-interface Package {
+interface Package extends Listening {
   fits(config: ModelPackageConfig): boolean
   make(link: ServerLink, config: ModelPackageConfig): ServerOperations
 }
@@ -27,18 +31,18 @@ interface Package {
 /** Servers that need no look at their files. The first that fits makes the module. */
 const services: Service[] = [
   { fits: ({ name }) => name.startsWith('Cloud'), make: createCloud },
-  { fits: ({ name }) => name === 'server-live', make: createLiveServer },
+  { fits: ({ name }) => name === 'server-live', make: createLiveServer, takesPort: true },
   { fits: ({ type }) => type === 'remote', make: createRemoteServer },
   { fits: ({ type }) => type === 'api', make: createApiServer },
 ]
 
 /** Folders on disk, by their `config.json`. A `server.js` beside it goes first. */
 const packages: Package[] = [
-  { fits: ({ type }) => type === 'comfyui', make: createComfyUI },
+  { fits: ({ type }) => type === 'comfyui', make: createComfyUI, takesPort: true },
   { fits: ({ entry }) => entry === '__ZiruVizuva__', make: createZiruVizuva },
 ]
 
-interface Kind {
+interface Kind extends Listening {
   type: 'buildIn' | 'custom'
   make(link: ServerLink): ServerOperations | Promise<ServerOperations>
 }
@@ -49,12 +53,13 @@ const configOf = (folder: string) => join(folder, 'config.json')
 /** Finds out what a server is without running any of its code. */
 export async function recognise(server: ServerInfo): Promise<Kind> {
   const service = services.find(({ fits }) => fits(server))
-  if (service) return { type: 'buildIn', make: service.make }
+  if (service) return { ...service, type: 'buildIn' }
   const { localPath } = server
   const script = scriptOf(localPath)
   if (!(await file.exists(script))) return recognisePackage(localPath)
   return {
     type: 'custom',
+    takesPort: true,
     async make(link) {
       await loadGradio()
       return (await load(script)) ?? (await recognisePackage(localPath)).make(link)
@@ -69,7 +74,7 @@ async function recognisePackage(folder: string): Promise<Kind> {
   const config = parse(text, path)
   const found = packages.find(({ fits }) => fits(config))
   if (!found) throw new Fault(`ServerEntryNotFound : ${config.entry}`)
-  return { type: 'custom', make: link => found.make(link, config) }
+  return { ...found, type: 'custom', make: link => found.make(link, config) }
 }
 
 function parse(text: string, path: string): ModelPackageConfig {

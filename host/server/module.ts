@@ -1,5 +1,6 @@
 /** What the host asks of every model server's module. A package may bring a module of its own, `server.js`. */
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { recordOf } from '../../contract/data'
 import type {
   ServerConfigResult,
   ServerEventType,
@@ -9,7 +10,7 @@ import type {
 } from '../../contract/record'
 import { sendChannel } from '../event'
 import type { ServerApi } from './api'
-import type { ModelFunctionName } from './functions'
+import { defaultsOf, type ModelFunctionName } from './functions'
 import { appendRunLog } from './run-log'
 
 export interface CallOption {
@@ -54,16 +55,23 @@ export interface ServerModule extends ServerOperations, ServerLink {
 }
 
 /** `latest` follows every caller, while a model call keeps the channel and the log file that it began with. */
-export function createLink(server: ServerInfo) {
+export function createLink(server: ServerInfo, { takesPort }: { takesPort?: boolean }) {
   const caller = new AsyncLocalStorage<ServerInfo>()
   const state = {
     latest: server,
     /** The server as it was started, until it ends. */
     started: null as ServerInfo | null,
   }
+  /** What the user has not set has the value that he would see there. */
+  function withDefaults(info: ServerInfo): ServerInfo {
+    const defaults = defaultsOf(recordOf(info.config).settings)
+    // Of ports the first free one is taken instead: others may have the same default.
+    if (takesPort) delete defaults.port
+    return { ...info, setting: { ...defaults, ...info.setting } }
+  }
   const link: ServerLink = {
     get ServerInfo() {
-      return caller.getStore() ?? state.latest
+      return withDefaults(caller.getStore() ?? state.latest)
     },
     send(type, data) {
       if (type === 'success' || type === 'error') state.started = null

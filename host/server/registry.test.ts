@@ -34,6 +34,21 @@ test('a package with a module of its own runs a program that stays', async () =>
   await eventually(() => expect(types('resident')).toEqual(['starting', 'error', 'starting', 'success']))
 })
 
+test.each([
+  ['server-live', {}],
+  ['comfyui', { type: 'comfyui' }],
+  ['script', {}],
+])('%s begins with the settings that the user would see, but on a free port', async (name, more) => {
+  const server = packageOf(name, '', more)
+  const write = (file: string, text: string) => writeFileSync(join(server.localPath, file), text, { mode: 0o755 })
+  write('launcher', '#!/bin/sh\ncat "$VELMORA_SERVER_PLACEHOLDER_CONFIG"')
+  const tell = 'function () { this.sendLog(JSON.stringify(this.ServerInfo)); this.send("success") }'
+  if (name === 'script') write('server.js', `exports.start = ${tell}`)
+  const settings = ['port', 'volume'].map(name => ({ name, defaultValue: 90 }))
+  await ask('server:start', { ...server, config: { settings } })
+  await eventually(() => expect(logOf(server)).toContain('"setting":{"volume":90}'))
+})
+
 test('a folder is judged without running its code, and says what is wrong with it', async () => {
   const broken = packageOf('broken', '')
   const path = join(broken.localPath, 'config.json')

@@ -61,7 +61,7 @@ async function renew(server: ServerInfo, known?: Promise<Hosted>): Promise<Hoste
 async function make(server: ServerInfo): Promise<Hosted> {
   const stamp = await packageStamp(server)
   const kind = await recognise(server)
-  const tie = createLink(server)
+  const tie = createLink(server, kind)
   const operations = await kind.make(tie.link)
   Object.defineProperties(operations, Object.getOwnPropertyDescriptors(tie.link))
   const module = Object.assign(operations, { ServerApi, type: kind.type }) as ServerModule

@@ -18,7 +18,11 @@ const param = ['note', 'voice'].map((name, place) => ({ name, type: ['input', 'a
 const server = serverInfo(inRoot('rack'), {
   type: 'remote',
   setting: { gpu: '1' },
-  config: { remoteConfig: { url: remote.url }, config: { functions: { soundClone: { param } } } },
+  config: {
+    remoteConfig: { url: remote.url },
+    settings: ['gpu', 'speed'].map(name => ({ name, defaultValue: '0' })),
+    config: { functions: { soundClone: { param } } },
+  },
 })
 
 let ids = 0
@@ -41,7 +45,7 @@ test('the files of the function go to the server, texts stay texts, and the resu
       promptAudio: '/stored/1',
       promptText: sound,
     },
-    setting: { gpu: '1' },
+    setting: { gpu: '1', speed: '0' },
   })
   expect(remote.files[0]).toEqual({ name: 'sound.wav', content: 'recording' })
   expect(remote.asked).toEqual(['upload', 'upload', 'submit', 'query', 'out/a.wav'])

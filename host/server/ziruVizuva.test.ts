@@ -161,8 +161,10 @@ test('what the caller leaves out has the value that the form begins with', async
   const file = join(server.localPath, 'config.json')
   const config = JSON.parse(readFileSync(file, 'utf8'))
   Object.assign(config.ziruVizuva, { functions: { soundTts: { param: fields } } })
-  writeFileSync(file, JSON.stringify({ ...config, settings: fields }))
-  expect(await speak({ ...server, setting: { b: 0 } })).toBe('[{"a":1,"b":2},{"a":1,"b":0}]')
+  writeFileSync(file, JSON.stringify(config))
+  expect(await speak({ ...server, setting: { b: 0 }, config: { settings: fields } })).toBe(
+    '[{"a":1,"b":2},{"a":1,"b":0}]',
+  )
 })
 
 test('while a call runs others are told to come back, and it reports to its own caller', async () => {

@@ -3,14 +3,13 @@ import { AsyncResource } from 'node:async_hooks'
 import { copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { Fault } from '../../contract/fault'
-import { readFields } from '../../contract/form-field'
 import type { ModelPackageConfig } from '../../contract/model-package'
 import { throughDraft } from '../../service/replace'
 import { log } from '../log'
 import { file, shell } from '../services'
 import { env, getPathEnv } from './environment'
 import { exclusiveMethods, promisedResult, taskFailure, type ModelCall } from './exclusive'
-import { formOf } from './functions'
+import { defaultsOf, formOf } from './functions'
 import { createOutputReader, errorDetect, launcherPrepareConfigJson, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
 import { createTranscript } from './run-log'
@@ -35,12 +34,6 @@ interface RunningProgram {
   ended: Promise<boolean>
 }
 
-/** Callers without a form leave things out: then the program gets what the form would have shown. */
-const withDefaults = (form: unknown, chosen?: Record<string, any>) => ({
-  ...Object.fromEntries(readFields(form).map(({ name, defaultValue }) => [name, defaultValue])),
-  ...chosen,
-})
-
 export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): ServerOperations {
   const { entry = '', entryArgs = [], envs = [], content = '', functions = {} } = config.ziruVizuva ?? {}
   const folder = link.ServerInfo.localPath
@@ -58,9 +51,9 @@ export function createZiruVizuva(link: ServerLink, config: ModelPackageConfig): 
       mode: 'local',
       modelConfig: taskModelConfig(name, {
         ...data,
-        param: withDefaults(formOf({ functions, general: config.general }, name, data), data.param),
+        param: { ...defaultsOf(formOf({ functions, general: config.general }, name, data)), ...data.param },
       }),
-      setting: withDefaults(config.settings, link.ServerInfo.setting),
+      setting: link.ServerInfo.setting,
     })
     const result: Result = {}
     try {
