@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { startOf } from '../../service/group'
 import { eventually } from '../../test/eventually'
 import { ask } from '../channels'
 import { ServerApi } from './api'
@@ -47,6 +48,22 @@ test.each([
   const settings = ['port', 'volume'].map(name => ({ name, defaultValue: 90 }))
   await ask('server:start', { ...server, config: { settings } })
   await eventually(() => expect(logOf(server)).toContain('"setting":{"volume":90}'))
+})
+
+test.each([
+  ['stays', 'exit 1', { type: 'comfyui' }],
+  ['works once', 'kill -9 $$', { ziruVizuva: { entry: './launcher' } }],
+])('of a program that %s and ends by "%s" no helper goes on', async (name, end, more) => {
+  const server = packageOf(name, '', more)
+  const helpers = `#!/bin/sh\nsleep 600 &\necho $!\nsetsid sleep 600 &\necho $!\n${end}`
+  writeFileSync(join(server.localPath, 'launcher'), helpers, { mode: 0o755 })
+  await ask('server:start', server)
+  const data = { id: 'General_1', result: {}, param: {} }
+  expect(await ask('server:callFunction', server, 'general', data)).toMatchObject({ code: -1 })
+  const pids = () => logOf(server).match(/^\d+$/gm)!.map(Number)
+  await eventually(() => expect(pids()).toHaveLength(2))
+  await eventually(() => expect(pids().map(startOf)).toEqual(['', '']))
+  await ask('server:stop', server)
 })
 
 test('a folder is judged without running its code, and says what is wrong with it', async () => {

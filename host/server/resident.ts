@@ -30,6 +30,7 @@ export function createResident(link: ServerLink, option: ResidentOption) {
   let running: { program: Program; since: number; ended: Promise<void> } | null = null
   let port = 0
   let starting: Promise<void> | null = null
+  let ending: Promise<void> | null = null
 
   async function launch() {
     if (running && Date.now() - running.since < startTime) return
@@ -58,6 +59,8 @@ export function createResident(link: ServerLink, option: ResidentOption) {
     let over = () => {}
     const ended = new Promise<void>(resolve => (over = resolve))
     const tell = (type: 'success' | 'error') => {
+      // Its helpers may go on without it, and hold the graphics card's memory.
+      void end()
       running = null
       link.send(type, link.ServerInfo)
       option.ended?.()
@@ -79,9 +82,11 @@ export function createResident(link: ServerLink, option: ResidentOption) {
     running = { program, since: Date.now(), ended }
   }
 
+  /** Ends the launcher with all that it has started, and waits for what is ending already. */
   async function end() {
     const { program, ended } = running ?? {}
-    await program?.stop()
+    if (program) ending ??= program.stop().finally(() => (ending = null))
+    await ending
     await ended
   }
 
