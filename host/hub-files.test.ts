@@ -59,17 +59,35 @@ test('of the files of many tasks that go at once those stay that a record or a d
   expect(films.filter(existsSync)).toEqual(films.slice(0, 3))
 })
 
-test('a film goes with its task, however its folder is called and wherever that was moved', async () => {
-  const folder = join(home, 'My "best" films')
-  config.set('hubRoot', folder)
-  const [made, moved] = [await save(), await save()]
-  await remove(await insert(JSON.stringify({ url: made })))
-  const task = await insert(JSON.stringify({ url: moved }))
+const inJson = (path: string) => JSON.stringify({ url: path })
+
+test.each<[string, (path: string) => string]>([
+  ['plain', path => path],
+  ['with backslashes', path => inJson(path.replaceAll('/', '\\'))],
+  ['in JSON', inJson],
+  ['in the JSON of a program that writes plain letters only', path => inJson(path).replaceAll('影', '\\u5f71')],
+  ['in JSON within JSON', path => JSON.stringify({ note: 'say "hm"', log: inJson(inJson(path)) })],
+])('a film goes with its task, however its folder is called, when its path is written %s', async (_, write) => {
+  config.set('hubRoot', join(home, 'My "best" 影 100%'))
+  const film = await save()
+  await remove(await insert(write(film)))
+  expect(existsSync(film)).toBe(false)
+})
+
+test('a film that the user has moved stays when its task goes, also in a folder with whose path the old one ends', async () => {
   const now = join(home, 'films')
-  renameSync(folder, now)
+  const old = join(home, 'old "disk"', now)
+  config.set('hubRoots', [old, now])
+  config.set('hubRoot', old)
+  const film = await save()
+  const task = await insert(inJson(film))
   config.set('hubRoot', now)
+  const moved = film.replace(old, now)
+  mkdirSync(dirname(moved), { recursive: true })
+  renameSync(film, moved)
   await remove(task)
-  expect([made, moved].map(film => existsSync(film.replace(folder, now)))).toEqual([false, false])
+  await hubFiles.removeUnnamed([film])
+  expect(existsSync(moved)).toBe(true)
 })
 
 test.each([

@@ -9,7 +9,16 @@ import { basename, dirname, join, normalize } from 'node:path'
 import { textsOf } from '../contract/data'
 import { exists } from '../service/file/content'
 import { isDraft } from '../service/replace'
-import { looseLine, madeByHub, nameByHub, namedLine, notesOfHub, slashes } from '../service/file/hub'
+import {
+  asCompared,
+  looseLine,
+  nameByHub,
+  namedLine,
+  notesOfHub,
+  pathsByHub,
+  placeByHub,
+  slashes,
+} from '../service/file/hub'
 import { isShared, listEarlier, listFile, neededByOthers } from '../service/file/shared-hub'
 import { config } from './config'
 import { appEnv } from './env'
@@ -40,13 +49,11 @@ function hubRoots(): string[] {
   return known.concat(added).map(plain)
 }
 
-/**
- * The files that a text names and the hub has made. Whatever else lies in its folder belongs to the user. No two files
- * have the same name, so it does not matter how the text spells the folder, or where that has been moved since.
- */
+/** The files that a text names and the hub has made. What lies elsewhere is the user's, also under the same name. */
 function madeFiles(value: unknown) {
-  const names = typeof value === 'string' ? value.match(madeByHub) : null
-  return new Set(names && hubRoots().flatMap(root => names.map(name => root + name)))
+  const paths = typeof value === 'string' ? pathsByHub(value).map(plain) : []
+  const roots = paths.length ? hubRoots().map(asCompared) : []
+  return new Set(paths.filter(path => roots.includes(asCompared(path.replace(placeByHub, '')))))
 }
 
 const isOurs = (path: string) => madeFiles(path).has(path) || path.startsWith(`${plain(appEnv.dataRoot)}/temp/`)

@@ -1,6 +1,7 @@
 /** The file hub, where results are kept until their record is deleted. */
 import { dirname, join, normalize, sep } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { jsonOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { timeParts } from '../../contract/time'
 import type { Log } from '../log'
@@ -107,8 +108,25 @@ const defaultPattern = '{year}{month}{day}/{hour}{minute}_{second}_{random}'
 /** The last part of the names that the hub gives by itself. No two files share one. */
 export const nameByHub = /\d{4}_\d\d_[\da-zA-Z]{32}(?:-[\da-zA-Z]{3})?\.\w*/g
 
-/** Where a text names such a file, from behind the hub's root on. */
-export const madeByHub = new RegExp(String.raw`/[^/".]+/\d{8}/${nameByHub.source}`, 'g')
+/** Where such a file lies, from behind the hub's root on. */
+export const placeByHub = new RegExp(String.raw`/[^/.]+/\d{8}/${nameByHub.source}$`)
+
+/** Such a name at the end of a text, or before the quote that ends a text within JSON. In JSON within JSON that is escaped. */
+const nameAtEnd = new RegExp(String.raw`${nameByHub.source}(?=(\\{0,7}")|$)`, 'g')
+
+/** The paths that end with such a name in what a record holds: one path, or JSON. */
+export function pathsByHub(text: string) {
+  const paths = Array.from(text.matchAll(nameAtEnd), ({ 0: name, 1: quote, index }) => {
+    if (!quote) return text
+    let begin = text.lastIndexOf(quote, index)
+    // One that is escaped once more belongs to the path.
+    while (text[begin - 1] === '\\') begin = text.lastIndexOf(quote, begin - 1)
+    let path = text.slice(begin + quote.length, index + name.length)
+    for (let depth = quote.length; depth >= 1; depth /= 2) path = textOf(jsonOf(`"${path}"`))
+    return path
+  })
+  return paths.map(path => (path.includes('/') ? path : path.replaceAll('\\', '/')))
+}
 
 /** Tells, line by line, which files have come or ceased to be named by a record, so that what a crash leaves is found. */
 export const notesOfHub = (dataRoot: string) => join(dataRoot, 'hub-notes')
@@ -145,10 +163,10 @@ const plain = (value: unknown) =>
 /** The form in which paths are stored: "/" on every system. */
 export const slashes = (path: string) => (sep === '/' ? path : path.replaceAll(sep, '/'))
 
+/** On Windows "C:/Films" and "c:/films" are the same. */
+export const asCompared = (path: string) => (process.platform === 'win32' ? path.toLowerCase() : path)
+
 function isBelow(path: string, folder: string) {
-  const [inner, outer] = [path, folder].map(text => {
-    const plain = slashes(normalize(text)).replace(/\/+$/, '')
-    return process.platform === 'win32' ? plain.toLowerCase() : plain
-  })
+  const [inner, outer] = [path, folder].map(text => asCompared(slashes(normalize(text)).replace(/\/+$/, '')))
   return inner.startsWith(`${outer}/`)
 }
