@@ -8,6 +8,7 @@ import { createHub } from './file/hub'
 import * as line from './file/line'
 import { absolutePath, ext, pathToName, textToName } from './file/name'
 import { createTemp } from './file/temp'
+import { makeFolder } from './replace'
 import type { Bytes, Content, DownloadOption, FileWorld, PathOption, TextLine } from './file/world'
 
 export { absolutePath, ext, pathToName, textToName }
@@ -42,7 +43,7 @@ export function createFileService(world: FileWorld) {
     absolutePath,
     exists: async (path: string, option?: PathOption) => content.exists(await place(path, option)),
     isDirectory: async (path: string, option?: PathOption) => content.isDirectory(await place(path, option)),
-    mkdir: async (path: string, option?: PathOption) => folder.makeFolder(await place(path, option)),
+    mkdir: async (path: string, option?: PathOption) => makeFolder(await place(path, option)),
     list: async (path: string, option?: PathOption) => folder.list(await place(path, option)),
     listAll: async (path: string, option?: PathOption) => folder.listAll(await place(path, option)),
     /** The mode holds for a new file; an old one keeps its rights. */

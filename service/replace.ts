@@ -1,5 +1,5 @@
 /** Writes files so that a full disk, a broken connection or a crash leaves the old one as it was. */
-import { chmod, link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { access, chmod, constants, link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { StrUtil } from './text'
 
@@ -16,6 +16,14 @@ export async function replaceFile(path: string, fill: Fill) {
   })
 }
 
+export async function makeFolder(path: string) {
+  await mkdir(path, { recursive: true }).catch(async error => {
+    // Of a read-only disk, too, Node.js says that the folder is not there.
+    if (error.code === 'ENOENT') await access(dirname(error.path), constants.W_OK)
+    throw error
+  })
+}
+
 export const isDraft = (name: string) => /^\.[\da-zA-Z]{16}\.part$/.test(name)
 
 /** Lets `fill` make a draft beside the target, which takes the target's place once it is whole. */
@@ -25,7 +33,7 @@ export async function throughDraft(
   take: (from: string, to: string) => Promise<void> = rename,
 ) {
   const folder = dirname(target)
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   const draft = join(folder, `.${StrUtil.randomString(16)}.part`)
   try {
     await fill(draft)

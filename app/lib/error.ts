@@ -59,10 +59,11 @@ const noAnswer = 'ResponseError'
 const systemTexts: Record<string, TextKey> = {
   EACCES: 'error.fileNotAllowed',
   EPERM: 'error.fileNotAllowed',
-  EROFS: 'error.fileNotAllowed',
+  EROFS: 'error.diskReadOnly',
   EDQUOT: 'error.diskFull',
   ENOENT: 'error.fileNotFound',
   EISDIR: 'error.fileIsFolder',
+  EEXIST: 'error.folderIsFile',
 }
 
 /** What a page shows, also of a failure that is stored. */

@@ -45,6 +45,16 @@ test.each<[string, holds: string[], within: string]>([
   await $mapi.file.mkdir(chosen)
   for (const file of holds) await $mapi.file.write(join(chosen, file), '')
   expect(await hubFolderIn(chosen)).toBe(chosen + within)
+  // Trying whether it can be written to leaves nothing behind.
+  expect(await $mapi.file.list(chosen)).toHaveLength(holds.length)
+  expect((await $mapi.file.listAll(chosen)).map(({ path }) => path)).toEqual(holds)
+})
+
+test('a folder in which nothing can be written does not become the hub', async () => {
+  const chosen = join(dataRoot, 'program')
+  const taken = join(chosen, 'Velmora')
+  await $mapi.file.write(taken, 'no folder')
+  await expect(hubFolderIn(chosen)).rejects.toThrow(`'${taken}'`)
 })
 
 test('a file that cannot be kept is no success', async () => {

@@ -6,12 +6,24 @@ import { isRecord } from '../../contract/data'
 
 /**
  * The folder that the hub uses when the user has chosen this one: one of its own within, so that his files and ours stay
- * apart, unless nothing else is in there.
+ * apart, unless nothing else is in there. Throws the reason when nothing can be written there.
  */
 export async function hubFolderIn(chosen: string) {
   const isOurs = chosen === (await $mapi.file.hubRootDefault())
   const holdsOthers = (await $mapi.file.list(chosen)).some(({ name, isDirectory }) => !isDirectory || name !== 'file')
-  return isOurs || !holdsOthers ? chosen : `${chosen.replace(/[/\\]$/, '')}/Velmora`
+  const folder = isOurs || !holdsOthers ? chosen : `${chosen.replace(/[/\\]$/, '')}/Velmora`
+  await tryToWrite(folder)
+  return folder
+}
+
+/** Leaves nothing behind, so a folder that is not there yet is not made. */
+async function tryToWrite(path: string) {
+  let place = path.replace(/[/\\][^/\\]*$/, '')
+  for (const folder of [path, `${path}/file`]) if (await $mapi.file.exists(folder)) place = folder
+  const file = `${place}/${await $mapi.file.tempName('tmp', 'trial')}`
+  // A full disk takes an empty file.
+  await $mapi.file.write(file, 'trial')
+  await $mapi.file.deletes(file)
 }
 
 /** For a file that is still to be found when the user comes back to the task; the temp folder keeps it for a day only. */

@@ -123,8 +123,9 @@ test.each<[unknown, string]>([
   ['Could not retrieve audio info', translate('error.noSound')],
   [
     "EROFS: read-only file system, copyfile '/a.mp4' -> '/films/.zvQ0.part'",
-    translate('error.fileNotAllowed', { path: '/films' }),
+    translate('error.diskReadOnly', { path: '/films' }),
   ],
+  ["EEXIST: file already exists, mkdir '/films'", translate('error.folderIsFile', { path: '/films' })],
   [
     "EISDIR: illegal operation on a directory, copyfile '/made' -> '/hub/.zvQ0.part'",
     translate('error.fileIsFolder', { path: '/made' }),

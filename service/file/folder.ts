@@ -1,16 +1,12 @@
 /** Folders and what stands in them: listing, deleting, moving and copying. */
 import { constants, createReadStream } from 'node:fs'
-import { copyFile, cp, link, mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, link, readdir, realpath, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join, parse, sep } from 'node:path'
 import { Fault } from '../../contract/fault'
-import { renameToFree, throughDraft } from '../replace'
+import { makeFolder, renameToFree, throughDraft } from '../replace'
 import { exists, isDirectory, unlessMissing } from './content'
 import { shorten } from './name'
 import type { FileEntry, TreeEntry } from './world'
-
-export async function makeFolder(path: string) {
-  await mkdir(path, { recursive: true })
-}
 
 /** Entries that vanish meanwhile are left out. */
 export async function list(folder: string): Promise<FileEntry[]> {

@@ -5,8 +5,8 @@ import { dirname } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
 import { setTimeout as pause } from 'node:timers/promises'
 import { Fault } from '../../contract/fault'
+import { makeFolder } from '../replace'
 import { exists } from './content'
-import { makeFolder } from './folder'
 import type { TextLine, TextWatcher } from './world'
 
 const stepBytes = 16384

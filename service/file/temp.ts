@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import { safeFileName } from '../../contract/file-name'
 import { EncodeUtil } from '../encode'
 import type { Log } from '../log'
+import { makeFolder } from '../replace'
 import { StrUtil } from '../text'
 import { exists, readText, write } from './content'
-import { deletes, list, makeFolder } from './folder'
+import { deletes, list } from './folder'
 
 export function createTemp(dataRoot: () => Promise<string>, log: Log) {
   const tempRoot = async () => {
