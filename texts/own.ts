@@ -67,6 +67,7 @@ export const ownTexts = {
   'error.speechVendorUnknown': ['Unknown speech provider: {id}', '不支持的语音厂商：{id}'],
   'error.subtitleTooLate': ['The subtitle “{text}” begins at {time}. Please correct the time in the file: no sound can be that long', '字幕“{text}”的开始时间为 {time}，超出了音频文件的最大时长，请在字幕文件中更正'],
   'error.taskWorks': ['The task is at work. Save again when it has ended', '任务正在处理中，请在结束后再保存'],
+  'error.textNotSpoken': ['“{text}” could not be spoken: {reason}', '“{text}”合成失败：{reason}'],
   'error.volcengineFailed': ['Volcengine speech synthesis failed: {reason}', '火山引擎语音合成失败：{reason}'],
   'error.volcengineNoAnswer': ['Volcengine speech synthesis failed (HTTP {status})', '火山引擎语音合成失败（HTTP {status}）'],
   'error.volcengineNoKey': ['Volcengine needs an API key', '火山引擎需要填写 API Key'],

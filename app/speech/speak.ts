@@ -1,4 +1,7 @@
 /** The step "SoundGenerate" of tasks that speak many texts with one voice. */
+import { Fault } from '../../contract/fault'
+import { translate } from '../lang'
+import { taskErrorMessage } from '../lib/error'
 import { soundGenerateCall } from '../model/call'
 import { neededServer } from '../model/server'
 import type { SoundGenerateFormValue } from '../model/value'
@@ -29,7 +32,10 @@ export const needsVoice = (bizId: number) => neededServer(bizId, 'soundGenerate'
 
 export const audiosOf = ({ records }: Speech) => (records ?? []).map(({ audio }) => audio).filter(Boolean)
 
-export const isUnspoken = ({ text, audio }: SpokenText) => !audio && !!text.trim()
+/** Signs alone, such as "♪" or "…", stay silent: many a voice fails with them. */
+export const hasWords = ({ text }: { text: string }) => /[\p{L}\p{N}]/u.test(text)
+
+export const isUnspoken = (one: SpokenText) => !one.audio && hasWords(one)
 
 /** Speaks one text after the other, and keeps each at once: none is paid for twice. */
 export async function speak({ ask, record: { id, biz }, watch, change }: SpeechStep, texts: { text: string }[]) {
@@ -46,9 +52,14 @@ export async function speak({ ask, record: { id, biz }, watch, change }: SpeechS
     // The user may have changed a text.
     const records: SpokenText[] = (await TaskService.get(id))!.jobResult.SoundGenerate.records
     const next = records.find(isUnspoken)
-    if (!next) return written
+    if (!next) {
+      if (records.some(({ audio }) => audio)) return written
+      throw new Fault(translate('error.speechNoText'))
+    }
     const { text } = next
-    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text, { whole })
+    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text, { whole }).catch(error => {
+      throw failureOf(text, error)
+    })
     if (spoken.type === 'retry') return retry
     const audio = await $mapi.file.hubSave(spoken.url)
     let isWanted = false
@@ -62,4 +73,12 @@ export async function speak({ ask, record: { id, biz }, watch, change }: SpeechS
     // What remains at the end is to put all together.
     watch.onProgress(1 - left / (records.length + 1))
   }
+}
+
+/** Among thousands of texts nobody finds the one that failed. After an interruption the task goes on by itself. */
+function failureOf(text: string, error: unknown) {
+  const reason = taskErrorMessage(error)
+  return reason === translate('error.interrupted')
+    ? error
+    : new Fault(translate('error.textNotSpoken', { text, reason }))
 }

@@ -55,6 +55,23 @@ test('the cues of a subtitle file are heard at their times, whatever their order
   })
 })
 
+test('signs alone stay silent; a text with which the voice fails is named', async () => {
+  const srt = join(folder, 'signs.srt')
+  const write = (...texts: string[]) =>
+    writeFileSync(srt, texts.map((text, at) => `00:00:0${at},000 --> 00:00:0${at + 1},000\n${text}`).join('\n\n'))
+  write('♪', 'One second', '…')
+  const { audio } = await make('SubtitleTts', { srt, soundGenerate })
+  expect(sentencesIn(audio).map(time => Math.round(time / 50) * 50)).toEqual([1000])
+
+  const reason = 'No letter is known'
+  write('One second', 'Ωμέγα')
+  expect((await make('SubtitleTts', { srt, soundGenerate })).msg).toBe(
+    translate('error.textNotSpoken', { text: 'Ωμέγα', reason }),
+  )
+  write('♪')
+  expect((await make('SubtitleTts', { srt, soundGenerate })).msg).toBe(translate('error.speechNoText'))
+})
+
 test('another voice speaks in a video when it was spoken before, with texts that are changed at any time', async () => {
   const given = { video: clip('beats.mp4'), soundAsr: { serverKey: 'studio|1.0.0', param: {} }, soundGenerate }
   const asked = await make('SoundReplace', given)

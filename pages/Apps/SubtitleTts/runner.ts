@@ -37,7 +37,8 @@ export const subtitleTts: Runner<Ask, Job> = {
       async Combine({ job, watch: { signal } }) {
         const { records } = job.SoundGenerate
         const totalMs = records.reduce((last, { end }) => Math.max(last, end), 0)
-        const { output, mergeRecords } = await mixAudioTimeline(records, totalMs, { signal })
+        const spoken = records.filter(({ audio }) => audio)
+        const { output, mergeRecords } = await mixAudioTimeline(spoken, totalMs, { signal })
         return { audio: output, records: mergeRecords }
       },
     },

@@ -14,8 +14,11 @@ function ffmpeg(extension, ...args) {
 const picture = (size = '320x180', seconds = 1) => ['-f', 'lavfi', '-i', `testsrc=s=${size}:r=25:d=${seconds}`]
 const h264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
 
-/** A second for every ten letters. */
-const speak = () => ({ url: ffmpeg('wav', '-f', 'lavfi', '-i', `sine=d=${Math.max(1, Math.round(text.length / 10))}`) })
+/** A second for every ten letters. Like many a voice it knows some scripts only. */
+function speak() {
+  if (!/[a-z\d]|\p{Script=Han}/iu.test(text)) throw new Error('No letter is known')
+  return { url: ffmpeg('wav', '-f', 'lavfi', '-i', `sine=d=${Math.max(1, Math.round(text.length / 10))}`) }
+}
 const film = file => ({ url: ffmpeg('mp4', '-loop', '1', '-t', '1', '-i', file, '-vf', 'scale=320:180', ...h264) })
 
 /** Tells when something is heard, and counts the sentences. */
