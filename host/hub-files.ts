@@ -49,14 +49,15 @@ function hubRoots(): string[] {
   return known.concat(added).map(plain)
 }
 
-/** The files that a text names and the hub has made. What lies elsewhere is the user's, also under the same name. */
-function madeFiles(value: unknown) {
-  const paths = typeof value === 'string' ? pathsByHub(value).map(plain) : []
+/** The files that a record names and the hub has made. What lies elsewhere is the user's, also under the same name. */
+function madeFiles(record: Buffer | null) {
+  const paths = record ? pathsByHub(record).map(plain) : []
   const roots = paths.length ? hubRoots().map(asCompared) : []
   return new Set(paths.filter(path => roots.includes(asCompared(path.replace(placeByHub, '')))))
 }
 
-const isOurs = (path: string) => madeFiles(path).has(path) || path.startsWith(`${plain(appEnv.dataRoot)}/temp/`)
+const isOurs = (path: string) =>
+  madeFiles(Buffer.from(path)).has(path) || path.startsWith(`${plain(appEnv.dataRoot)}/temp/`)
 
 /** A save that was cut off has left its draft beside the file. */
 async function removeDrafts(folder: string, begin: number) {
@@ -121,7 +122,7 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
   }
 
   /** Called by the database for each text that a statement writes or removes. */
-  function rowNames(before: unknown, after: unknown) {
+  function rowNames(before: Buffer | null, after: Buffer | null) {
     const [old, now] = [madeFiles(before), madeFiles(after)]
     const gone = [...old].filter(path => !now.has(path))
     const come = [...now].filter(path => !old.has(path))
@@ -149,9 +150,9 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
     settled: () => removing,
 
     follow(database: Database, columns: { table: string; name: string }[]) {
-      database.function('rowNames', rowNames)
+      database.function('rowNames', rowNames as (...texts: unknown[]) => null)
       for (const { table, name } of columns) {
-        const [before, after] = [`old."${name}"`, `new."${name}"`]
+        const [before, after] = ['old', 'new'].map(row => `CAST(${row}."${name}" AS BLOB)`)
         const events = { INSERT: ['NULL', after], [`UPDATE OF "${name}"`]: [before, after], DELETE: [before, 'NULL'] }
         for (const [event, texts] of Object.entries(events)) {
           const row = event === 'INSERT' ? 'new' : 'old'

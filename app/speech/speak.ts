@@ -7,7 +7,7 @@ import { neededServer } from '../model/server'
 import type { SoundGenerateFormValue } from '../model/value'
 import { retry, written } from '../task/defineRunner'
 import type { Watch } from '../task/ffmpeg/run'
-import type { TaskRecord } from '../task/row'
+import { holdsText, type TaskRecord } from '../task/row'
 import type { TaskRun } from '../task/run'
 import { TaskService } from '../task/service'
 
@@ -26,6 +26,7 @@ interface SpeechStep {
   record: TaskRecord
   watch: Required<Watch>
   change: TaskRun['change']
+  writeText: TaskRun['writeText']
 }
 
 export const needsVoice = (bizId: number) => neededServer(bizId, 'soundGenerate')
@@ -38,42 +39,53 @@ export const hasWords = ({ text }: { text: string }) => /[\p{L}\p{N}]/u.test(tex
 export const isUnspoken = (one: SpokenText) => !one.audio && hasWords(one)
 
 /** Speaks one text after the other, and keeps each at once: none is paid for twice. */
-export async function speak({ ask, record: { id, biz }, watch, change }: SpeechStep, texts: { text: string }[]) {
+export async function speak(step: SpeechStep, texts: { text: string }[]) {
+  const { ask, record, watch, change, writeText } = step
+  const { id, biz } = record
+  const whole = texts.map(({ text }) => text).join('\n')
   const writeRecords = (write: (records: SpokenText[]) => SpokenText[] | undefined) =>
     change(({ jobResult }) => {
       const records = write(jobResult.SoundGenerate.records ?? [])
       return records && { jobResult: { SoundGenerate: { records } } }
     })
-  const whole = texts.map(({ text }) => text).join('\n')
   await writeRecords(records => (records.length ? undefined : texts.map(one => ({ ...one, audio: '' }))))
 
+  let records: SpokenText[] = []
   for (;;) {
     watch.signal.throwIfAborted()
-    // The user may have changed a text.
-    const records: SpokenText[] = (await TaskService.get(id))!.jobResult.SoundGenerate.records
-    const next = records.find(isUnspoken)
-    if (!next) {
+    let index = records.findIndex(isUnspoken)
+    // The user may have changed a text. Only then, and at the end, all are read anew: those of a novel take long.
+    if (index < 0 || !(await holdsText(id, textAt(index, records[index])))) {
+      records = (await TaskService.get(id))!.jobResult.SoundGenerate.records
+      index = records.findIndex(isUnspoken)
+    }
+    if (index < 0) {
       if (records.some(({ audio }) => audio)) return written
       throw new Fault(translate('error.speechNoText'))
     }
-    const { text } = next
-    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, text, { whole }).catch(error => {
-      throw failureOf(text, error)
+    const next = records[index]
+    const spoken = await soundGenerateCall(biz, id, ask.soundGenerate, {}, next.text, { whole }).catch(error => {
+      throw failureOf(next.text, error)
     })
     if (spoken.type === 'retry') return retry
     const audio = await $mapi.file.hubSave(spoken.url)
-    let isWanted = false
-    await writeRecords(records => {
-      const isIt = (one: SpokenText) => isUnspoken(one) && one.text === text
-      isWanted = records.some(isIt)
-      return records.map(one => (isIt(one) ? { ...one, audio } : one))
-    })
-    if (!isWanted) await $mapi.file.deletes(audio)
     const left = records.filter(isUnspoken).length
+    let isWanted = await writeText({ place: placeOf(index, 'audio'), text: audio }, textAt(index, next))
+    if (!isWanted)
+      await writeRecords(records => {
+        const isIt = (one: SpokenText) => isUnspoken(one) && one.text === next.text
+        isWanted = records.some(isIt)
+        return records.map(one => (isIt(one) ? { ...one, audio } : one))
+      })
+    if (isWanted) next.audio = audio
+    else await $mapi.file.deletes(audio)
     // What remains at the end is to put all together.
     watch.onProgress(1 - left / (records.length + 1))
   }
 }
+
+const placeOf = (index: number, field: keyof SpokenText) => `$.SoundGenerate.records[${index}].${field}`
+const textAt = (index: number, { text }: SpokenText) => ({ place: placeOf(index, 'text'), text })
 
 /** Among thousands of texts nobody finds the one that failed. After an interruption the task goes on by itself. */
 function failureOf(text: string, error: unknown) {

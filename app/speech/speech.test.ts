@@ -12,6 +12,7 @@ import type { Runner } from '../task/defineRunner'
 import type { TaskRecord } from '../task/row'
 import { TaskService } from '../task/service'
 import { useTaskStore } from '../task/store'
+import type { SpokenText } from './speak'
 import type { QuickCutRecord } from '../../pages/Apps/VideoQuickCut/runner'
 
 const { clip, folder, remove } = openClips()
@@ -70,6 +71,23 @@ test('signs alone stay silent; a text with which the voice fails is named', asyn
   )
   write('♪')
   expect((await make('SubtitleTts', { srt, soundGenerate })).msg).toBe(translate('error.speechNoText'))
+})
+
+test('texts that are changed while others are spoken are heard as they are by then', async () => {
+  const texts = ['长', '文', '字', '声'].map((letter, index) => letter.repeat(140 - 10 * index))
+  const { taskId, result } = await runnerOf('LongTextTts').Run({ title: '', text: texts.join('。'), soundGenerate })
+  const read = async () => (await TaskService.get(taskId))!.jobResult.SoundGenerate?.records ?? []
+  await expect.poll(async () => (await read())[0]?.audio).toBeTruthy()
+  await TaskService.change(taskId, ({ jobResult }) => {
+    const [, second, third, last] = jobResult.SoundGenerate.records
+    return { jobResult: { SoundGenerate: { records: [second, third, { ...last, text: 'Changed' }] } } }
+  })
+  await result()
+  expect((await read()).map(({ text, audio }: SpokenText) => `${text[0]}: ${describeMedia(audio)}`)).toEqual([
+    '文: pcm_s16le, 13 s',
+    '字: pcm_s16le, 12 s',
+    'C: pcm_s16le, 1 s',
+  ])
 })
 
 test('another voice speaks in a video when it was spoken before, with texts that are changed at any time', async () => {

@@ -25,6 +25,7 @@ interface StepInput<Ask, Job> {
   watch: Required<Watch>
   /** For what must not wait until the step is done, or is changed by the user meanwhile. */
   change: TaskRun['change']
+  writeText: TaskRun['writeText']
 }
 
 /** The answer of a step whose server is busy: it is called again a second later. */
@@ -103,7 +104,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     // The user's answer has moved the task on from where it waited.
     for (const entry of Object.values(job)) if (entry.status === 'pending') entry.status = 'success'
     const watch = { signal: run.signal, onProgress: run.updatePercent }
-    const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch, change: run.change }
+    const { change, writeText } = run
+    const input = { ask: record.modelConfig as Ask, job: job as Job, record, watch, change, writeText }
     const states = Object.entries(job).map(([name, { status }]) => [name, { status }])
     const jobResult = { step: first, ...Object.fromEntries(states), ...begun(first) }
     await run.update({ ...freshStart(record), jobResult })

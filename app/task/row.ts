@@ -93,6 +93,24 @@ export function changeRow(
   })
 }
 
+/** A text within `jobResult`, whose place is such as "$.Cut.files[2]". */
+export interface PlacedText {
+  place: string
+  text: string
+}
+
+const isThere = 'id = ? AND json_extract(jobResult, ?) = ?'
+
+export const holdsText = async (id: number, { place, text }: PlacedText) =>
+  (await taskTable.count(isThere, [id, place, text])) > 0
+
+/** Answers whether it was written, which it is only while the other text is there. */
+export const writeText = (id: number, { place, text }: PlacedText, other: PlacedText, { run }: UpdateOption = {}) =>
+  inTurn(id, async () => {
+    const sql = `UPDATE ${taskTable.name} SET jobResult = json_set(jobResult, ?, ?) WHERE ${isThere}`
+    return !run?.over && (await $mapi.db.update(sql, [place, text, id, other.place, other.text])) > 0
+  })
+
 // What comes late, or comes from work that should have stopped, must not bring an ended task back.
 
 /** From 0 to 1. */

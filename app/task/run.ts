@@ -8,6 +8,8 @@ import {
   updateDelayAndFireChange,
   updatePercent,
   updateRow,
+  writeText,
+  type PlacedText,
   type TaskRecord,
   type TaskStatus,
   type TaskUpdates,
@@ -26,6 +28,11 @@ export interface TaskRun {
   update(updates: RunUpdates, option?: { mergeResult?: boolean }): Promise<unknown>
   /** The same, made from what the row holds by then: the user may have changed it. */
   change(make: (row: TaskRecord) => RunUpdates | undefined): Promise<void>
+  /**
+   * Writes one text into `jobResult`, if the other one is still there, and answers whether it was. `change` has the whole
+   * row come to the page and go back: for a novel that takes longer than to speak a sentence.
+   */
+  writeText(text: PlacedText, other: PlacedText): Promise<boolean>
   /** From 0 to 1; may be called as often as you like, as may `updateDelayAndFireChange`. */
   updatePercent(percent: number): void
   updateDelayAndFireChange(updates: RunUpdates, type?: ChangeType): void
@@ -52,6 +59,7 @@ export function openRun(bizId: number, lookForCancel: () => void, tellRest: Task
     },
     update: (updates, option) => updateRow(bizId, updates, { ...option, run }),
     change: make => changeRow(bizId, make, { run }),
+    writeText: (text, other) => writeText(bizId, text, other, { run }),
     updatePercent: percent => void updatePercent(bizId, percent, { run }),
     updateDelayAndFireChange: (updates, type) => void updateDelayAndFireChange(bizId, updates, type, { run }),
     rest,

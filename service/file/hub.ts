@@ -115,14 +115,18 @@ export const placeByHub = new RegExp(String.raw`/[^/.]+/\d{8}/${nameByHub.source
 /** Such a name at the end of a text, or before the quote that ends a text within JSON. In JSON within JSON that is escaped. */
 const nameAtEnd = new RegExp(String.raw`${nameByHub.source}(?=(\\{0,7}")|$)`, 'g')
 
-/** The paths that end with such a name in what a record holds: one path, or JSON. */
-export function pathsByHub(text: string) {
+/**
+ * The paths that end with such a name in what a record holds: one path, or JSON. Of a long text only they are decoded,
+ * which takes longer than all the rest.
+ */
+export function pathsByHub(record: Buffer) {
+  const text = record.toString('latin1')
   const paths = Array.from(text.matchAll(nameAtEnd), ({ 0: name, 1: quote, index }) => {
-    if (!quote) return text
+    if (!quote) return record.toString()
     let begin = text.lastIndexOf(quote, index)
     // One that is escaped once more belongs to the path.
     while (text[begin - 1] === '\\') begin = text.lastIndexOf(quote, begin - 1)
-    let path = text.slice(begin + quote.length, index + name.length)
+    let path = record.toString('utf8', begin + quote.length, index + name.length)
     for (let depth = quote.length; depth >= 1; depth /= 2) path = textOf(jsonOf(`"${path}"`))
     return path
   })
