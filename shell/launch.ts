@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import { startBrowser, systemFlags, type Browser } from './browser'
 import { plain, type Native, type NativeWindow } from './native'
-import { dropForeignLock, prepareProfile } from './profile'
+import { bringHome, dropForeignLock, prepareProfile } from './profile'
 import type { LaunchOptions, Size } from './types'
 
 const flags = [
@@ -40,6 +40,7 @@ export interface Launch {
 /** Answers as soon as the browser is on its way; until it is there, there is time for other work. */
 export async function launchBrowser({ splash, profile, debugPort }: LaunchOptions): Promise<Launch> {
   prepareProfile(profile)
+  bringHome(profile)
   dropForeignLock(profile)
 
   const onX11 = process.platform === 'linux'

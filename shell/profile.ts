@@ -1,5 +1,15 @@
 /** The browser's data folder, set so that nothing of a browser shows in an application's windows. */
-import { mkdirSync, readFileSync, readlinkSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 
@@ -21,6 +31,24 @@ export function prepareProfile(folder: string, profile = 'Default', more: Record
     stored[name] = typeof value === 'object' ? { ...stored[name], ...value } : value
   mkdirSync(join(folder, profile), { recursive: true })
   writeFileSync(file, JSON.stringify(stored))
+}
+
+/**
+ * Earlier versions opened our pages in the profile used last, also when that was one for pages of the web. What ours have
+ * kept there comes to their own profile, once; what lay there from before is put beside it.
+ */
+export function bringHome(folder: string) {
+  const { last_active_profiles = [], last_used = 'Default' } = read(join(folder, 'Local State')).profile ?? {}
+  const home: string = last_active_profiles[0] ?? last_used // the list is empty when we were killed
+  const [there, here] = [join(folder, home, 'Local Storage'), join(folder, 'Default', 'Local Storage')]
+  const before = `${here}.before`
+  if (home === 'Default' || !existsSync(there) || existsSync(before)) return
+  // The browser notes where windows have stood, our first one among them.
+  const { browser } = read(join(folder, home, 'Preferences'))
+  if (!/dist\W+splash/.test(JSON.stringify(browser?.app_window_placement))) return
+  cpSync(there, `${here}.new`, { recursive: true })
+  if (existsSync(here)) renameSync(here, before)
+  renameSync(`${here}.new`, here)
 }
 
 /** What `statfs` calls the drives that other computers may use, too: NFS, SMB in three versions, 9P and FUSE. */
