@@ -12,7 +12,8 @@ let application: Application
 let page: Page
 
 beforeAll(async () => {
-  application = await startApplication()
+  // Its user has edited the file, and expects to be asked.
+  application = await startApplication({ config: { exitMode: 'ask' } })
   page = await application.page('index')
   await page.getByText('欢迎使用').waitFor()
 })
