@@ -2,7 +2,7 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
@@ -122,8 +122,8 @@ test('a dialog begins where the last one of its kind has ended', async () => {
   const dialog = `#!/bin/sh\necho ${folder}/$(echo "$@" | grep -o 'filename=.*' | tr / _)\n`
   writeFileSync(join(folder, 'zenity'), dialog, { mode: 0o755 })
   const save = () => page.evaluate(() => $mapi.file.openSave({ defaultPath: 'a.wav' }))
-  expect(await save()).toBe(`${folder}/filename=a.wav`)
-  expect(await save()).toBe(`${folder}/filename=${folder.replaceAll('/', '_')}_a.wav`)
+  for (const begin of [homedir(), folder])
+    expect(await save()).toBe(`${folder}/filename=${begin.replaceAll('/', '_')}_a.wav`)
 })
 
 test('the mouse resizes the window by its edge, and drags a maximised one off in its normal size', async () => {
