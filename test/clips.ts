@@ -92,6 +92,8 @@ const recipes: Record<string, string[] | string> = {
   'screen.mkv': ['-i', 'film.mp4', '-c', 'copy'],
   'film.mp4': [...numbered, ...'-vf fps=24000/1001 -g 20 -bf 3'.split(' ')],
   'stream.flv': [...numbered, ...'-g 25 -bf 2'.split(' ')],
+  // Each of its key frames brings the parameters for decoding it.
+  'downloaded.mp4': [...numbered, ...'-g 25 -x264-params repeat-headers=1'.split(' ')],
   'safe phone.mp4': ['-i', 'phone.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'television.ts': [...numbered, ...'-g 80 -sc_threshold 0'.split(' ')],
   'second stream.flv': [...numbered, ...'-g 25 -coder 0 -output_ts_offset 7.88'.split(' ')],
@@ -212,6 +214,12 @@ export function numbersOf(path: string) {
   const digit = (byte: number) => Math.floor((greys[byte] - 20) / 15)
   const sorted = seen.sort((one, other) => one - other)
   return sorted.map((time, place) => [digit(4 * place) + 14 * digit(4 * place + 1), Math.round((time - start) * 1000)])
+}
+
+/** The same film as a stream, as players on televisions get it. */
+export function streamOf(path: string) {
+  run(['-i', path, '-c', 'copy', `${path}.ts`])
+  return `${path}.ts`
 }
 
 /** Check sums of the pictures as they are stored: of a copy they are the same. */

@@ -1,7 +1,8 @@
 /** The codecs of films that can be copied in parts, and what sets them apart. */
 import type { MediaStreams } from '../probe'
+import type { OpenFilm } from './film'
 import { renumber } from './renumber'
-import { freeNumber, type Sets } from './sets'
+import { freeNumber } from './sets'
 
 export interface Codec {
   /** Those that can be matched, with the encoder's names of them. */
@@ -11,11 +12,11 @@ export interface Codec {
   starts: string
   /** Beyond this part of the frames, encoding everything is faster. */
   mostEncoded: number
-  /** Encodes a piece for a film with these sets of parameters. */
-  encoder(media: MediaStreams, sets: Sets): string[]
+  /** Encodes a piece of the film. */
+  encoder(film: OpenFilm, media: MediaStreams): string[]
   /** What is left to do with the mp4 file of it. */
   finish?(file: Uint8Array): Uint8Array
-  /** So many sets of a kind can stand in one film. */
+  /** So many parameter sets of a kind can stand in one film. */
   mostSets: number
 }
 
@@ -25,12 +26,13 @@ export const codecs: Record<string, Codec> = {
     pixels: /^yuvj?420p$/,
     starts: '5',
     mostEncoded: 0.6,
-    encoder({ picture }, sets) {
+    encoder({ sets, areRepeated }, { picture }) {
       const delay = [0, 2][picture!.has_b_frames] ?? 3
       const order = `bframes=${delay}:b-pyramid=${delay > 2 ? 'normal' : 'none'}`
       return [
         ...['-c:v', 'libx264', '-level', String(picture!.level / 10)],
-        ...['-x264-params', `sps-id=${freeNumber(sets)}:${order}`],
+        // If only some key frames brought theirs, a copy for a stream would lack those of the others.
+        ...['-x264-params', `sps-id=${freeNumber(sets)}:repeat-headers=${Number(areRepeated)}:${order}`],
       ]
     },
     mostSets: 31,

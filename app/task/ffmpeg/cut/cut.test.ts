@@ -1,6 +1,6 @@
 import '../../../../test/mapi'
 import { afterAll, expect, test, vi } from 'vitest'
-import { beatsOf, numbersOf, openClips, packetsOf } from '../../../../test/clips'
+import { beatsOf, numbersOf, openClips, packetsOf, streamOf } from '../../../../test/clips'
 import { mediaDuration } from '../probe'
 import { cutVideo } from './cut'
 
@@ -21,6 +21,7 @@ test.concurrent.each([
   ['open.mp4', 80],
   ['screen.mkv', 80],
   ['stream.flv', 80],
+  ['downloaded.mp4', 80],
   ['new phone.mp4', 100],
   ['10 bit phone.mp4', 0],
   ['safe phone.mp4', 20, late],
@@ -39,6 +40,7 @@ test.concurrent.each([
       return seen.map(([number, time]) => [number, expect.closeTo(time + late, -2)])
     })
     expect(numbersOf(made)).toEqual(wanted)
+    expect(numbersOf(streamOf(made)).map(([number]) => number)).toEqual(wanted.map(([number]) => number))
     const own = new Set(packetsOf(clip(name)))
     expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
   },

@@ -7,7 +7,7 @@ import { underIcon } from './icon'
 import type { Part, Piece } from './plan'
 
 export async function encodePiece(film: OpenFilm, media: MediaStreams, part: Part, piece: Piece, desk: Desk) {
-  const { codec, times, starts, scale, bits, sets } = film
+  const { codec, times, starts, scale, bits } = film
   // Between two frames, so that rounding does no harm.
   const edge = (place: number) => (place ? (times[place - 1] + times[place]) / 2 - times[0] : 0)
   const begin = edge(starts.findLast(place => place <= piece.from)!)
@@ -19,7 +19,7 @@ export async function encodePiece(film: OpenFilm, media: MediaStreams, part: Par
     ...[...threads, ...read, ...(part.icon ? ['-ignore_loop', '0', '-i', part.icon] : [])],
     ...['-filter_complex', `[0]trim=${start}:${end},setpts=PTS-STARTPTS${faster(part, media)}`],
     ...['-fps_mode', 'passthrough', '-enc_time_base', `1:${scale}`, '-video_track_timescale', String(scale)],
-    ...[...codec.encoder(media, sets), '-preset', 'veryfast', ...asBefore(bits), ...threads, ...lookOf(film, media)],
+    ...[...codec.encoder(film, media), '-preset', 'veryfast', ...asBefore(bits), ...threads, ...lookOf(film, media)],
   ]
   const file = await desk.make('mp4', args)
   if (codec.finish) await $mapi.file.writeBuffer(file, codec.finish(await readBytes(file)))

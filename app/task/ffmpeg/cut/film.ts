@@ -7,7 +7,7 @@ import { codecs, type Codec } from './codec'
 import { readBytes, type Desk } from './desk'
 import { jumpTo, readFrom } from './graph'
 import { describeFilm, type Film, type Part } from './plan'
-import { readSets, type Sets } from './sets'
+import { bringsSets, readSets, type Sets } from './sets'
 import { packetLength } from './sound'
 
 export interface OpenFilm extends Film {
@@ -16,8 +16,10 @@ export interface OpenFilm extends Film {
   picture: string
   /** The same with that frame alone. */
   head: string
-  /** What it holds of parameters. */
+  /** Its parameter sets. */
   sets: Sets
+  /** Whether each key frame brings them, too, as in streams. */
+  areRepeated: boolean
   /** Ticks a second in both, and in all that is joined with them. */
   scale: number
   /** Of the picture, a second. */
@@ -69,7 +71,9 @@ export async function openFilm(
   const bytes = stored.reduce((sum, { size }) => sum + size, 0)
   const bits = Math.round((8 * bytes) / (described.times.at(-1)! - described.times[0]))
   const heard = sounding.map(({ time }) => time)
-  return { ...described, codec, picture, head, sets: readSets(await readBytes(head)), scale, bits, sound, heard }
+  const first = await readBytes(head)
+  const told = { sets: readSets(first), areRepeated: bringsSets(first) }
+  return { ...described, codec, picture, head, ...told, scale, bits, sound, heard }
 }
 
 /** Of lines like "0, dts, pts, duration, size, …". */

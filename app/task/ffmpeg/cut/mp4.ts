@@ -13,4 +13,14 @@ export function openBoxes(file: Uint8Array, boxes: Record<string, number>) {
   return { places, begin: at, end: places.at(-1)! + view.getUint32(places.at(-1)!) }
 }
 
+/** Where the NAL units of the pictures begin, each with its length in four bytes, and where they end. */
+export function* unitsOf(file: Uint8Array) {
+  const view = new DataView(file.buffer, file.byteOffset)
+  const { begin, end } = openBoxes(file, { mdat: 8 })
+  for (let at = begin, next = at; at < end; at = next) {
+    next = at + 4 + view.getUint32(at)
+    yield { at, next }
+  }
+}
+
 export const boxName = (file: Uint8Array, at: number) => String.fromCharCode(...file.subarray(at + 4, at + 8))

@@ -1,8 +1,8 @@
 /**
- * A film begins with sets of parameters, which its pictures call by number. One that is joined of two kinds of pictures
- * needs the sets of both, under different numbers.
+ * A film begins with parameter sets (VPS, SPS and PPS), which its pictures call by number. One that is joined of two kinds
+ * of pictures needs the sets of both, under different numbers.
  */
-import { boxName, openBoxes } from './mp4'
+import { boxName, openBoxes, unitsOf } from './mp4'
 
 /** A list for each kind of set. */
 export type Sets = Uint8Array[][]
@@ -66,6 +66,9 @@ function parse(file: Uint8Array) {
 
 export const readSets = (file: Uint8Array) => parse(file).sets
 
+/** Whether an H.264 picture in the file brings a sequence parameter set. */
+export const bringsSets = (file: Uint8Array) => [...unitsOf(file)].some(({ at }) => (file[at + 4] & 31) === 7)
+
 /** The same file with others. */
 export function withSets(file: Uint8Array, sets: Sets) {
   const { write, places, begin, after, end } = parse(file)
@@ -85,13 +88,13 @@ export function withSets(file: Uint8Array, sets: Sets) {
 export const joinSets = (sets: Sets, more: Sets): Sets =>
   sets.map((list, kind) => [...new Map([...list, ...(more[kind] ?? [])].map(set => [String(set), set])).values()])
 
-/** One that none of the sets of an H.264 film has. */
+/** One that none of the sets of an H.264 film has: its SPS tell theirs behind four bytes, its PPS behind one. */
 export function freeNumber([sequence, picture]: Sets) {
   const taken = new Set([...sequence.map(set => numberAt(set, 4)), ...picture.map(set => numberAt(set, 1))])
   return Array.from({ length: 31 }, (_, place) => 31 - place).find(number => !taken.has(number))
 }
 
-/** It is written with as many zeros before its first 1 as there are digits behind that, and one too high. */
+/** An Exp-Golomb code: as many zeros before its first 1 as there are digits behind that, and one too high. */
 function numberAt(set: Uint8Array, at: number) {
   const digits = (set[at] << 16) | (set[at + 1] << 8) | set[at + 2]
   const zeros = Math.clz32(digits) - 8
