@@ -83,6 +83,8 @@ const recipes: Record<string, string[] | string> = {
   // At varying times, some of them stored behind later ones.
   'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3'.split(' ')],
   'one key.mp4': [...numbered, '-g', '250'],
+  // The clock of its microphone is wrong.
+  'webcam.mp4': ['-i', 'beats.mp4', ...'-c copy -bsf:a setts=ts=TS*0.95'.split(' ')],
   // Its packets of sound are long.
   'torn.mp4': ['-i', 'beats.mp4', ...'-c copy -bsf:a noise=drop=between(n\\,99\\,125)'.split(' ')],
   'call.mp4': ['-i', 'beats.mp4', ...h264, ...'-g 25 -ar 8000'.split(' ')],
@@ -222,9 +224,9 @@ export function streamOf(path: string) {
   return `${path}.ts`
 }
 
-/** Check sums of the pictures as they are stored: of a copy they are the same. */
-export const packetsOf = (path: string) =>
-  String(read(path, '-map', '0:v', '-c', 'copy', '-f', 'framecrc')).match(/0x\w+(?=$|, F)/gm)!
+/** Check sums of the pictures, or of the sound, as they are stored: of a copy they are the same. */
+export const packetsOf = (path: string, stream: 'v' | 'a' = 'v') =>
+  String(read(path, '-map', `0:${stream}`, '-c', 'copy', '-f', 'framecrc')).match(/ 0x\w+/g)!
 
 /** The middle of each flash and of each beep in a clip with beats, in milliseconds. */
 export function beatsOf(path: string) {

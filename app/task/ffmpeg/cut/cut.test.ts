@@ -68,6 +68,14 @@ test.each([
   expect(Math.max(...seen.map((time, place) => Math.abs(time + late - heard[place])))).toBeLessThan(25)
 })
 
+test('no sound is lost behind a cut because its packets follow one another faster than they last', async () => {
+  const made = await cutVideo(clip('webcam.mp4'), [
+    { startMs: 0, endMs: 8000 },
+    { startMs: 8000, endMs: 10_000 },
+  ])
+  expect(packetsOf(made, 'a')).toEqual(packetsOf(clip('webcam.mp4'), 'a'))
+})
+
 test('a part shows the picture that still stands when it begins, also where no other follows', async () => {
   const made = await cutVideo(clip('phone screen.mp4'), [
     { startMs: 1600, endMs: 3600 },
