@@ -5,7 +5,17 @@ export const readBytes = async (file: string) => new Uint8Array((await $mapi.fil
 
 export type Desk = ReturnType<typeof openDesk>
 
-export function openDesk({ signal }: Watch) {
+/** Clears it when the work has ended, however that was. */
+export async function atDesk<Result>(watch: Watch, work: (desk: Desk) => Promise<Result>) {
+  const desk = openDesk(watch)
+  try {
+    return await work(desk)
+  } finally {
+    await desk.clear()
+  }
+}
+
+function openDesk({ signal }: Watch) {
   const files: string[] = []
 
   async function temp(extension: string) {

@@ -1,11 +1,9 @@
 /** Which frames of a film are copied and which are encoded, when only parts of it are played. Times in seconds. */
+import type { Change, Stretch } from './change'
 
-export interface Part {
-  start: number
-  end: number
+export interface Part extends Stretch {
   speed: number
-  /** An animated picture in the middle of the part, the rest of which is darker. */
-  icon?: string
+  change?: Change
 }
 
 export interface Frame {
@@ -29,9 +27,12 @@ export interface Film {
 }
 
 /** Frames from one place to before another, in the order in which they are seen. */
-export interface Piece {
+interface Places {
   from: number
   to: number
+}
+
+export interface Piece extends Places {
   isCopy: boolean
 }
 
@@ -62,6 +63,10 @@ export function describeFilm(frames: Frame[]): Film {
 const fewFrames = 5
 /** How far from its time a cut may be to fall between two frames. */
 const nearby = 0.1
+/** By so many seconds more a sound lasts longer than its picture only where that stands still at the end. */
+export const stillness = 0.5
+/** Some files tell times in whole milliseconds. */
+const rounding = 0.001
 
 /** Nothing for a film that should rather be encoded as a whole, since more than `mostEncoded` of its frames would be. */
 export function planCut(film: Film, parts: Part[], mostEncoded: number): PlannedPart[] | undefined {
@@ -77,7 +82,9 @@ export function planCut(film: Film, parts: Part[], mostEncoded: number): Planned
     const end = to < frames.length ? times[to] : Math.max(part.end, times[to])
     if (Math.max(Math.abs(start - part.start), Math.abs(end - part.end)) > nearby) return
     if (from === to) continue
-    const pieces = part.speed === 1 ? splitPart(film, from, to) : [{ from, to, isCopy: false }]
+    const changed = part.speed === 1 ? findChanged(film, part) : [{ from, to }]
+    if (!changed) return
+    const pieces = splitPart(film, { from, to }, changed)
     planned.push({ ...part, start, end, at, pieces })
     at += (end - start) / part.speed
   }
@@ -87,14 +94,32 @@ export function planCut(film: Film, parts: Part[], mostEncoded: number): Planned
   return encoded <= count(pieces) * mostEncoded ? planned : undefined
 }
 
-function splitPart({ starts, breaks }: Film, from: number, to: number): Piece[] {
-  const first = starts.find(place => place >= from) ?? to
-  const last = breaks.findLast(place => place <= to)!
-  if (last - first < fewFrames) return [{ from, to, isCopy: false }]
-  const pieces = [
-    { from, to: first, isCopy: false },
-    { from: first, to: last, isCopy: true },
-    { from: last, to, isCopy: false },
-  ]
-  return pieces.filter(piece => piece.from < piece.to)
+/** All frames that are seen while there is something to do; nothing where that is when there are none. */
+function findChanged({ times }: Film, { change }: Part): Places[] | undefined {
+  const changed = change?.times ?? []
+  const [first, last] = [times[0] - nearby, times.at(-1)! + stillness]
+  if (changed.some(({ start, end }) => start < first || end > last)) return
+  return changed.map(({ start, end }) => ({
+    from: Math.max(
+      0,
+      times.findLastIndex(time => time <= start + rounding),
+    ),
+    to: times.findIndex((time, place) => place === times.length - 1 || time >= end - rounding),
+  }))
+}
+
+/** What is encoded goes on to the next place to copy from. */
+function splitPart({ starts, breaks }: Film, { from, to }: Places, changed: Places[]): Piece[] {
+  const pieces: Piece[] = []
+  let [begin, free] = [from, from]
+  for (const next of [...changed, { from: to, to }]) {
+    const first = starts.find(place => place >= free) ?? to
+    const last = breaks.findLast(place => place <= next.from)!
+    if (last - first >= fewFrames) {
+      pieces.push({ from: begin, to: first, isCopy: false }, { from: first, to: last, isCopy: true })
+      begin = last
+    }
+    free = next.to
+  }
+  return [...pieces, { from: begin, to, isCopy: false }].filter(piece => piece.from < piece.to)
 }
