@@ -108,6 +108,7 @@ const recipes: Record<string, string[] | string> = {
   '10 bit phone.mp4': ['-i', 'one key.mp4', '-pix_fmt', 'yuv420p10le'],
   // Phones write the picture as the sensor sees it, and how to turn it.
   'upright.mp4': ['-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90'],
+  'green phone.mp4': ['-stream_loop', '4', '-i', 'green.mp4', ...'-c copy -metadata:s:v rotate=90'.split(' ')],
   'old camera.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=4/3'],
   'untold pixels.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=0'],
   'half.mp4': [...picture('320x180'), ...h264, ...'-g 10 -movflags +faststart'.split(' ')],
@@ -175,10 +176,10 @@ export function describeMedia(path: string) {
 
 /** A frame of a video. Colours are told as "#0f0": what encoding changes is less than a step. */
 export function look(video: string, seconds: number) {
-  const probe = ['-v', 'error', '-select_streams', 'v', '-show_entries', 'stream=width', '-of', 'csv=p=0', video]
-  const width = Number(execFileSync('ffprobe', probe, { encoding: 'utf8' }))
-  const frame = ['-ss', String(seconds), '-i', video, '-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
-  const bytes = execFileSync('ffmpeg', ['-v', 'error', ...frame], { maxBuffer: 1e8 })
+  const frame = ['-ss', String(seconds), '-i', video, '-frames:v', '1', '-f', 'image2', '-c:v', 'ppm', '-']
+  const picture = execFileSync('ffmpeg', ['-v', 'error', ...frame], { maxBuffer: 1e8 })
+  const [head, columns] = /^P6\n(\d+) \d+\n255\n/.exec(picture.toString('latin1', 0, 30))!
+  const [width, bytes] = [Number(columns), picture.subarray(head.length)]
   const colors = Array.from({ length: bytes.length / 3 }, (_, place) => {
     const levels = [...bytes.subarray(place * 3, place * 3 + 3)]
     return `#${levels.map(level => Math.round(level / 17).toString(16)).join('')}`

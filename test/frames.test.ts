@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
 import { expected, toolCases, withClips } from './cases'
-import { beatsOf, describeMedia, look, openClips } from './clips'
+import { beatsOf, describeMedia, look, openClips, packetsOf } from './clips'
 import { answerTask, endedTask, submitTask } from './tasks'
 
 const { clip, remove } = openClips()
@@ -93,6 +93,17 @@ test.each([
   const { result } = await make('VideoBackgroundReplace', { video, image: 'blue.png' })
   const { seen, heard } = beatsOf(result.url)
   expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
+})
+
+test('only what is marked in a film is encoded, and stands where it was marked also in one that players turn', async () => {
+  const times = [{ startMs: 4200, endMs: 4600, x: 100, y: 300, width: 100, height: 80 }]
+  const white = { borderColor: '#fff', borderOpacity: 1, borderRadius: 0 }
+  const { result } = await make('VideoMark', { video: 'green phone.mp4', ...white }, { times })
+  const seen = [4.15, 4.25, 4.55, 4.65].map(seconds => look(result.url, seconds).box('#fff'))
+  const frame = [95, 295, 232, 412].map(edge => expect.closeTo(edge, -1))
+  expect(seen).toEqual([null, frame, frame, null])
+  const [own, made] = [clip('green phone.mp4'), result.url].map(path => packetsOf(path))
+  expect([made.slice(1, 100), made.slice(-100)]).toEqual([own.slice(1, 100), own.slice(-100)])
 })
 
 test('a mark is a frame with an arrow that points to it; a long one blinks', async () => {

@@ -72,16 +72,23 @@ const toneMap = [
 /** Cameras write two moments into one picture, line by line. */
 export const hasFields = ({ picture }: MediaStreams) => /^[tb]{2}$/.test(picture!.field_order)
 
+const orUsual = (told: string | undefined, usual: string) => (!told || told === 'reserved' ? usual : told)
+
+export const hasHighRange = ({ picture }: MediaStreams) =>
+  ['smpte2084', 'arib-std-b67'].includes(picture!.color_transfer)
+
+/** What the colours mean. Where a video does not tell it, players go by its height. */
+export const colorSpace = ({ picture }: MediaStreams) =>
+  orUsual(picture!.color_space, picture!.height < 720 ? 'smpte170m' : 'bt709')
+
 export function toBt709(media: MediaStreams, scaling: string) {
-  const { height, color_transfer, color_space, color_primaries } = media.picture!
+  const { color_space, color_primaries } = media.picture!
   const scale = hasFields(media) ? `yadif=deint=interlaced,${scaling}` : scaling
-  const orUsual = (told: string | undefined, usual: string) => (!told || told === 'reserved' ? usual : told)
-  if (['smpte2084', 'arib-std-b67'].includes(color_transfer)) {
+  if (hasHighRange(media)) {
     const [space, primaries] = [orUsual(color_space, 'bt2020nc'), orUsual(color_primaries, 'bt2020')]
     return [scale, `setparams=colorspace=${space}:color_primaries=${primaries}`, ...toneMap]
   }
-  // Where a video does not tell what its colours mean, players go by its height.
-  const space = orUsual(color_space, height < 720 ? 'smpte170m' : 'bt709')
+  const space = colorSpace(media)
   if (space === 'bt709') return [`setparams=colorspace=${space}`, scale]
   return [`setparams=colorspace=${space}`, `${scale}:out_color_matrix=bt709`, 'setparams=colorspace=bt709']
 }

@@ -1,4 +1,5 @@
 /** Moves into parts of a video's picture, and out again. */
+import type { Change, Stretch } from '../ffmpeg/cut/change'
 import { rate } from './arguments'
 import type { Rectangle, Size } from '../../lib/rectangle'
 import type { VideoClip } from './clip'
@@ -31,12 +32,30 @@ interface Move {
 /** ffmpeg reads the expressions of a filter anew for each frame, and each filter that was at work keeps its memory. */
 const movesOfFilter = 12
 
-export function zoomClip(video: string, zoom: Zoom): VideoClip {
-  const moves = listMoves(listViews(zoom), zoom.zoomDurationMs)
+export const zoomClip = (video: string, zoom: Zoom): VideoClip => ({
+  video,
+  filters: zoomFilters(zoom, { start: 0, end: Infinity }, rate),
+})
+
+/** The same for a film that stays as it is while its whole picture is shown. */
+export const zoomChange = (zoom: Zoom): Change => ({
+  times: zoom.times.map(({ startMs, endMs }) => ({ startMs: startMs - zoom.zoomDurationMs, endMs })),
+  async open(stretch, fps) {
+    const filters = zoomFilters(zoom, stretch, fps)
+    return { filters: () => filters.join(',') || 'null' }
+  },
+})
+
+/** For the frames of a stretch, so many a second. */
+function zoomFilters(zoom: Zoom, { start, end }: Stretch, fps: number) {
+  const toFrame = (ms: number) => (ms / 1000 - start) * fps
+  const moves = listMoves(listViews(zoom), zoom.zoomDurationMs, toFrame).filter(
+    move => move.end > 0 && move.start < (end - start) * fps,
+  )
   const groups = Array.from({ length: Math.ceil(moves.length / movesOfFilter) }, (_, index) =>
     moves.slice(index * movesOfFilter, (index + 1) * movesOfFilter),
   )
-  return { video, filters: groups.map(group => moveThrough(group, zoom.size)) }
+  return groups.map(group => moveThrough(group, zoom.size))
 }
 
 /** Between two rectangles the whole picture is shown, unless the time is too short for a movement there. */
@@ -55,11 +74,10 @@ function listViews({ times, size, duration, zoomDurationMs }: Zoom) {
 }
 
 /** While the whole picture is shown there is nothing to do. */
-function listMoves(views: View[], zoomDurationMs: number) {
-  const toFrame = (ms: number) => (ms * rate) / 1000
+function listMoves(views: View[], zoomDurationMs: number, toFrame: (ms: number) => number) {
   const moves = views.map((from, index): Move => {
     const to = views[index + 1] ?? { ...from, startMs: 1e9 }
-    const start = index ? toFrame(from.startMs) : 0
+    const start = toFrame(index ? from.startMs : 0)
     // A rectangle that is seen for less than a movement is reached all the same.
     const leave = Math.max(start, toFrame(to.startMs - zoomDurationMs))
     return { from, to, start: from.isWhole ? leave : start, leave, end: toFrame(to.startMs) }

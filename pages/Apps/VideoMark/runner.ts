@@ -1,7 +1,7 @@
 /** Draws frames and arrows over a video, where the user has marked something. */
 import { defineMarkedRunner } from '../../../app/task/defineMarkedRunner'
 import { keepVideo } from '../../../app/task/ffmpeg/keep'
-import { createCombinator, zentroWriteStream } from '../../../app/task/frame/combine'
+import { changeVideo, layOver } from '../../../app/task/frame/change'
 import { defaultMarkLook, markClip, type MarkLook } from '../../../app/task/frame/mark'
 import { aRectangle, fitRectangles, type TimedRectangle } from '../../../app/task/frame/rectangles'
 
@@ -14,7 +14,7 @@ export const videoMark = defineMarkedRunner<Ask, TimedRectangle>({
   async render({ video, ...look }, times, source, watch) {
     const marks = fitRectangles(times, source)
     if (!marks.length) return keepVideo(video, watch)
-    const clips = [{ video }, markClip(marks, source, { ...defaultMarkLook, ...look })]
-    return zentroWriteStream(createCombinator(source, clips), watch)
+    const marked = markClip(marks, source, { ...defaultMarkLook, ...look })
+    return changeVideo(video, source, layOver(marked, watch), [{ video }, marked], watch)
   },
 })

@@ -1,5 +1,5 @@
 /** Where work lies that needs many files, most of which are not kept. */
-import { runFfmpeg, type Watch } from '../run'
+import { runFfmpeg, type FfmpegOption, type Watch } from '../run'
 
 export const readBytes = async (file: string) => new Uint8Array((await $mapi.file.readBuffer(file))!)
 
@@ -27,15 +27,15 @@ function openDesk({ signal }: Watch) {
   return {
     /** Names a new file. */
     temp,
-    async write(text: string) {
-      const file = await temp('txt')
-      await $mapi.file.write(file, text)
+    async write(content: string | ArrayBuffer, extension = 'txt') {
+      const file = await temp(extension)
+      await $mapi.file.write(file, { content })
       return file
     },
     /** Lets ffmpeg make one, whose name ends the arguments. */
-    async make(extension: string, args: string[]) {
+    async make(extension: string, args: string[], option: FfmpegOption = {}) {
       const file = await temp(extension)
-      await runFfmpeg([...args, '-y', file], { signal })
+      await runFfmpeg([...args, '-y', file], { ...option, signal })
       return file
     },
     /** It is the result. */

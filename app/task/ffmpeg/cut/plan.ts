@@ -1,4 +1,5 @@
 /** Which frames of a film are copied and which are encoded, when only parts of it are played. Times in seconds. */
+import { joinRanges } from '../ranges'
 import type { Change, Stretch } from './change'
 
 export interface Part extends Stretch {
@@ -91,12 +92,18 @@ export function planCut(film: Film, parts: Part[], mostEncoded: number): Planned
   const pieces = planned.flatMap(part => part.pieces)
   const count = (some: Piece[]) => some.reduce((sum, { from, to }) => sum + to - from, 0)
   const encoded = count(pieces.filter(({ isCopy }) => !isCopy))
-  return encoded <= count(pieces) * mostEncoded ? planned : undefined
+  return encoded < count(pieces) * mostEncoded ? planned : undefined
 }
 
+/** Milliseconds. A copy of less between two changes is not worth their edges. */
+const briefly = 1000
+
 /** All frames that are seen while there is something to do; nothing where that is when there are none. */
-function findChanged({ times }: Film, { change }: Part): Places[] | undefined {
-  const changed = change?.times ?? []
+function findChanged({ times }: Film, { end, change }: Part): Places[] | undefined {
+  const late = (change?.times ?? []).map(({ startMs, endMs }) => ({ startMs, endMs: endMs + briefly }))
+  const changed = joinRanges(late, 1000 * end + briefly)
+    .map(({ startMs, endMs }) => ({ start: startMs / 1000, end: (endMs - briefly) / 1000 }))
+    .filter(({ start, end }) => start < end)
   const [first, last] = [times[0] - nearby, times.at(-1)! + stillness]
   if (changed.some(({ start, end }) => start < first || end > last)) return
   return changed.map(({ start, end }) => ({
