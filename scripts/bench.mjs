@@ -168,22 +168,25 @@ const benches = {
     const picture = 'testsrc2=s=1920x1080:r=30:d=20,noise=alls=12:allf=t,format=yuv420p'
     ffmpeg('-f', 'lavfi', '-i', picture, '-preset', 'veryfast', '-b:v', '12M', '-g', '30', short)
     ffmpeg('-stream_loop', '29', '-i', short, '-f', 'lavfi', '-i', 'sine=d=600', '-c:v', 'copy', film)
-    const cut = async video => {
-      await __test.navigateTo('/tool?tab=VideoKeepPart')
-      while (!__test.listActions().includes('VideoKeepPart.submit')) await new Promise(requestAnimationFrame)
-      const taskId = await __test.callAction('VideoKeepPart.submit', { video })
+    const cut = async ([tool, video]) => {
+      await __test.navigateTo(`/tool?tab=${tool}`)
+      while (!__test.listActions().includes(`${tool}.submit`)) await new Promise(requestAnimationFrame)
+      const taskId = await __test.callAction(`${tool}.submit`, { video })
       const reach = async wanted => {
         while ((await __test.getTask(taskId)).status !== wanted) await new Promise(go => setTimeout(go, 50))
       }
       await reach('pause')
-      await __test.callAction('VideoKeepPart.confirm', { taskId, times: [{ startMs: 300_400, endMs: 310_400 }] })
+      const marked = { startMs: 300_400, endMs: 310_400, x: 400, y: 300, width: 500, height: 300 }
+      await __test.callAction(`${tool}.confirm`, { taskId, times: [marked] })
       await reach('success')
     }
-    const { tool, copy } = await best({
-      tool: () => inPage(cut, film),
+    const { part, mark, copy } = await best({
+      part: () => inPage(cut, ['VideoKeepPart', film]),
+      mark: () => inPage(cut, ['VideoMark', film]),
       copy: () => timed(() => ffmpeg('-i', film, '-c', 'copy', made)),
     })
-    print('VideoKeepPart, 10 s out of 10 min in 1080p', tool, { 'plain copy': copy })
+    print('VideoKeepPart, 10 s out of 10 min in 1080p', part, { 'plain copy': copy })
+    print('VideoMark, 10 s of 10 min in 1080p', mark, { 'plain copy': copy })
   },
 
   async workflow() {
