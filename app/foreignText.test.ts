@@ -30,6 +30,7 @@ test.each<[what: string, read: (text: string) => unknown, begin: string, again: 
   ['a failure', text => taskErrorMessage(`${text}\n.`), '', 'FileNotFound: '],
   ['a reason within a reason', translateStored, '', '运行错误：'],
   ['a reason with values', translateStored, '无法显示 Velmora 窗口：', '\n请查看 '],
+  ['a reason whose words stand elsewhere', translateStored, 'a" must be of type ', ': "'],
   ['a reference', text => resolveVariables(text, {}), '', '${'],
   ['the name of a folder', text => pathToName(`${text}/`), '', 'a'],
   ['a line in Russian', text => splitSubtitleLines([{ start: 0, end: 1, text }]), '', 'да '],

@@ -30,19 +30,26 @@ const stored = [...Object.keys(workflowTexts).map(text => ({ text, key: text }))
 const hasValues = ({ text }: { text: string }) => text.includes('{')
 const plain = new Map(stored.filter(one => !hasValues(one)).map(({ text, key }) => [text, key]))
 
-/**
- * The longest first, since a short one may also fit. Each is only tried where its longest words stand, and its last ones
- * at the end: a model may say a lot, and a pattern with values looks for its end everywhere.
- */
+/** The longest first, since a short one may also fit. `parts` are its words, with the names of its values between them. */
 const patterns = stored
   .filter(hasValues)
   .sort((a, b) => b.text.length - a.text.length)
-  .map(({ text, key }) => {
-    const parts = text.split(/\{\w+\}/)
-    const words = parts.reduce((longest, one) => (one.length > longest.length ? one : longest))
-    const escaped = text.replace(/[.*+?^$()|[\]\\]/g, '\\$&')
-    return { key, words, end: parts.at(-1)!, pattern: new RegExp(`^${escaped.replace(/\{(\w+)\}/g, '(?<$1>[^]*?)')}$`) }
-  })
+  .map(({ text, key }) => ({ key, parts: text.split(/\{(\w+)\}/) }))
+
+/** The values that stand between the words, if the text has them all. A pattern would look for its end everywhere. */
+function valuesIn(text: string, [begin, ...parts]: string[]) {
+  const values: Record<string, string> = {}
+  let from = begin.length
+  if (!text.startsWith(begin) || !text.endsWith(parts.at(-1)!)) return
+  for (let place = 0; place < parts.length; place += 2) {
+    const [name, words] = parts.slice(place)
+    const end = place + 2 < parts.length ? text.indexOf(words, from) : text.length - words.length
+    if (end < from) return
+    values[name] = text.slice(from, end)
+    from = end + words.length
+  }
+  return values
+}
 
 /**
  * A text that was stored in Chinese, perhaps with values in it and others beside it, or a stored reason, in the page's
@@ -61,8 +68,8 @@ function translateWithin(text: string, depth: number): string {
 }
 
 function findStored(text: string, depth: number) {
-  for (const { key, words, end, pattern } of patterns) {
-    const values = text.endsWith(end) && text.includes(words) ? pattern.exec(text)?.groups : undefined
+  for (const { key, parts } of patterns) {
+    const values = valuesIn(text, parts)
     if (!values) continue
     return translateText(
       key,

@@ -24,6 +24,7 @@ const base64 = (text: string) => Buffer.from(text).toString('base64')
 const volcengine = { provider: 'volcengine', apiKey: 'key' }
 const aliyun = { provider: 'aliyun', apiKey: 'key' }
 const piece = (text: string) => JSON.stringify({ code: 0, data: base64(text) })
+const endless = `{"code":${'0'.repeat(200_000)}`
 const sound = (audio: object) => JSON.stringify({ output: { audio } })
 
 /** What was spoken, or why nothing was. */
@@ -46,6 +47,7 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
     '火山引擎语音合成失败：7: too fast',
   ],
   ['nothing', volcengine, 500, '', '火山引擎语音合成失败（HTTP 500）'],
+  ['a code without end', volcengine, 200, endless, `火山引擎语音合成失败：${endless.slice(0, 300)}`],
   ['a sound', aliyun, 200, sound({ data: base64('two') }), 'two'],
   ['an address', aliyun, 200, sound({ url: `${url}/a.wav` }), 'sound'],
   ['a refusal', aliyun, 400, '{"message":"bad voice"}', '阿里云语音合成失败：bad voice'],

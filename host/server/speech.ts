@@ -78,7 +78,7 @@ function parseVolcengineAudio(answer: string): Buffer {
   const readings = [
     () => [answer],
     () => answer.split('\n').map(line => line.replace(/^data:\s*/, '')),
-    () => answer.match(/\{"code"\s*:\s*\d+[^{}]*\}/g) ?? [],
+    () => answer.match(/\{"code"\s*:\s*\d[^{}]*\}/g) ?? [],
   ]
   for (const read of readings) if (!chunks.length) read().forEach(take)
   // With a failure at its end, the sound has only a part of the text.
