@@ -81,11 +81,12 @@ test('a stopped program takes with it what it has started, in the background and
   expect(pids.map(isRunning)).toEqual([false, false, false])
 })
 
-test('a program that ends does not wait for what it leaves behind, which ends with us', async () => {
-  const text = await shell.spawnShell('sleep 60 & echo $!').result()
-  expect(isRunning(Number(text))).toBe(true)
+test.each([0, 255])('what a program leaves behind when it ends with %i goes on, and ends with us', async code => {
+  const text = await shell.spawnShell(`sleep 60 & echo $!; exit ${code}`).result().catch(String)
+  const pid = Number(text.trim().split(' ').at(-1))
+  expect(isRunning(pid)).toBe(true)
   await shell.stopAll()
-  expect(isRunning(Number(text))).toBe(false)
+  expect(isRunning(pid)).toBe(false)
 })
 
 test.each([`$(x) "数" it's.wav`, '#1 100%25 %03d.wav', '🎬 a:b;c&d?.wav', '-y\n.wav'])(

@@ -185,7 +185,8 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
     // As shells do, a program that was ended by a signal gets a code that tells which.
     const shown = code ?? 128 + constants.signals[signal!]
     // One that was killed could not end its helpers itself, and they may hold much memory.
-    if (!stopped && shown > 128) await endChild(child!.pid!, 3000)
+    const isKilled = Object.values(constants.signals).includes(shown - 128)
+    if (!stopped && isKilled) await endChild(child!.pid!, 3000)
     option.error?.(failed(shown), shown, program)
     return failed(shown)
   }
