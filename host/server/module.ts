@@ -67,7 +67,9 @@ export function createLink(server: ServerInfo, { takesPort }: { takesPort?: bool
     const defaults = defaultsOf(recordOf(info.config).settings)
     // Of ports the first free one is taken instead: others may have the same default.
     if (takesPort) delete defaults.port
-    return { ...info, setting: { ...defaults, ...info.setting } }
+    // A number that was cleared is stored as null.
+    const chosen = Object.entries(info.setting ?? {}).filter(([, value]) => value !== null)
+    return { ...info, setting: { ...defaults, ...Object.fromEntries(chosen) } }
   }
   const link: ServerLink = {
     get ServerInfo() {

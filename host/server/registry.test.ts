@@ -46,7 +46,7 @@ test.each([
   const tell = 'function () { this.sendLog(JSON.stringify(this.ServerInfo)); this.send("success") }'
   if (name === 'script') write('server.js', `exports.start = ${tell}`)
   const settings = ['port', 'volume'].map(name => ({ name, defaultValue: 90 }))
-  await ask('server:start', { ...server, config: { settings } })
+  await ask('server:start', { ...server, setting: { volume: null }, config: { settings } })
   await eventually(() => expect(logOf(server)).toContain('"setting":{"volume":90}'))
 })
 
