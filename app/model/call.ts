@@ -42,9 +42,11 @@ type ServerOfCall = Pick<ModelFormValue, 'serverName' | 'serverVersion'>
 
 const findServer = (server: ServerOfCall) => useServerStore().find(namedServerKey(server))
 
-/** What the same call is known by later. With other settings a server may answer otherwise. */
-const cacheKey = (server: AnyServerRecord | undefined, inputs: object) =>
-  Object.keys(server?.setting ?? {}).length ? { ...inputs, setting: server!.setting } : inputs
+/** What the same call is known by later. With other settings, or defaults of them, a server may answer otherwise. */
+function cacheKey(server: AnyServerRecord | undefined, inputs: object) {
+  const { setting = {}, settings = [] } = server ?? {}
+  return Object.keys(setting).length || settings.length ? { ...inputs, setting, settings } : inputs
+}
 
 /** Answers the file that a call makes, or a copy of what it has made before. */
 async function makeFile(

@@ -1,10 +1,11 @@
 import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
 import '../../test/runner'
-import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { translate } from '../lang'
+import { useServerStore } from '../server/store'
 import { TaskService, type NewTask } from '../task/service'
 import { waitTaskResult } from '../task/wait'
 import { soundGenerateCall } from './call'
@@ -168,6 +169,23 @@ test('a text that was spoken before is not spoken again, though its model overwr
   await setAnswers(answers)
   await $mapi.file.deletes(copy)
   expect(await speak('ten apples')).toEqual(['other', expect.anything()])
+})
+
+test('a text is spoken anew once its package begins with other settings', async () => {
+  const folder = join(dataRoot, 'model', 'own')
+  cpSync('test/packages/nine', folder, { recursive: true })
+  const path = join(folder, 'config.json')
+  const config = JSON.parse(readFileSync(path, 'utf8'))
+  const speak = async (voice: string) => {
+    const url = join(dataRoot, `${voice}.wav`)
+    writeFileSync(url, voice)
+    const settings = [{ name: 'soundTts', defaultValue: { url } }]
+    writeFileSync(path, JSON.stringify({ ...config, name: 'own', settings }))
+    await useServerStore().refresh()
+    const form = { type: 'SoundTts', ...server, serverName: 'own' } as const
+    return readFileSync((await soundGenerateCall('LongTextTts', 1, form, {}, 'hello')).url, 'utf8')
+  }
+  expect([await speak('low'), await speak('high')]).toEqual(['low', 'high'])
 })
 
 const recording = join(dataRoot, 'recording.wav')
