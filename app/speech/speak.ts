@@ -70,15 +70,22 @@ export async function speak(step: SpeechStep, texts: { text: string }[]) {
     if (spoken.type === 'retry') return retry
     const audio = await $mapi.file.hubSave(spoken.url)
     const left = records.filter(isUnspoken).length
-    let isWanted = await writeText({ place: placeOf(index, 'audio'), text: audio }, textAt(index, next))
+    const isIt = (one: SpokenText) => isUnspoken(one) && one.text === next.text
+    const same = records.filter(isIt)
+    // What is said several times is spoken once. Then, and when the user has changed something, the whole row is written.
+    let isWanted =
+      same.length === 1 && (await writeText({ place: placeOf(index, 'audio'), text: audio }, textAt(index, next)))
     if (!isWanted)
       await writeRecords(records => {
-        const isIt = (one: SpokenText) => isUnspoken(one) && one.text === next.text
         isWanted = records.some(isIt)
         return records.map(one => (isIt(one) ? { ...one, audio } : one))
       })
-    if (isWanted) next.audio = audio
-    else await $mapi.file.deletes(audio)
+    if (!isWanted) {
+      await $mapi.file.deletes(audio)
+      records = []
+      continue
+    }
+    for (const one of same) one.audio = audio
     // What remains at the end is to put all together.
     watch.onProgress(1 - left / (records.length + 1))
   }

@@ -60,9 +60,11 @@ test('signs alone stay silent; a text with which the voice fails is named', asyn
   const srt = join(folder, 'signs.srt')
   const write = (...texts: string[]) =>
     writeFileSync(srt, texts.map((text, at) => `00:00:0${at},000 --> 00:00:0${at + 1},000\n${text}`).join('\n\n'))
-  write('♪', 'One second', '…')
-  const { audio } = await make('SubtitleTts', { srt, soundGenerate })
-  expect(sentencesIn(audio).map(time => Math.round(time / 50) * 50)).toEqual([1000])
+  write('♪', 'One second', '…', 'One second')
+  const { audio, record } = await make('SubtitleTts', { srt, soundGenerate })
+  expect(sentencesIn(audio).map(time => Math.round(time / 50) * 50)).toEqual([1000, 3000])
+  const [, one, , again] = record.jobResult.SoundGenerate.records
+  expect(again.audio, 'what is said twice is spoken once').toBe(one.audio)
 
   const reason = 'No letter is known'
   write('One second', 'Ωμέγα')
