@@ -63,11 +63,15 @@ async function makeFile(
   if (!data) return { type: 'retry', ...noTimes, url: '' }
   if (!data.url) throw new Fault(translate(empty))
   if (!cache) return { type: 'success', ...noTimes, url: data.url }
-  // The model may write its next file over this one.
-  const url = await $mapi.file.temp($mapi.file.ext(data.url))
-  await $mapi.file.copy(data.url, url)
-  await $mapi.file.cacheSet(key, url)
-  return { type: 'success', ...noTimes, url }
+  /** The model may write its next file over this one. */
+  const keep = async () => {
+    const url = await $mapi.file.temp($mapi.file.ext(data.url))
+    await $mapi.file.copy(data.url, url)
+    await $mapi.file.cacheSet(key, url)
+    return url
+  }
+  // If the page process has ended meanwhile, the next one keeps it: the model, asked again, may be paid again.
+  return { type: 'success', ...noTimes, url: await keep().catch(keep) }
 }
 
 /** What a server has heard, in whole milliseconds. */

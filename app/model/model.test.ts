@@ -188,6 +188,16 @@ test('a text is spoken anew once its package begins with other settings', async 
   expect([await speak('low'), await speak('high')]).toEqual(['low', 'high'])
 })
 
+test('what was spoken is kept, though the page process ends meanwhile', async () => {
+  const { copy } = $mapi.file
+  $mapi.file.copy = async () => {
+    $mapi.file.copy = copy
+    throw new Error('The page process has ended')
+  }
+  const { url } = await soundGenerateCall('LongTextTts', 1, { type: 'SoundTts', ...server }, {}, 'ten plums')
+  expect(readFileSync(url, 'utf8')).toBe('sound')
+})
+
 const recording = join(dataRoot, 'recording.wav')
 
 test.each([
