@@ -71,10 +71,12 @@ function findStored(text: string, depth: number) {
   for (const { key, parts } of patterns) {
     const values = valuesIn(text, parts)
     if (!values) continue
-    return translateText(
-      key,
-      Object.fromEntries(Object.entries(values).map(([name, value]) => [name, translateWithin(value, depth - 1)])),
-    )
+    // A "text" is the user's own, who looks for it in his file.
+    const shown = Object.entries(values).map(([name, value]) => [
+      name,
+      name === 'text' ? value : translateWithin(value, depth - 1),
+    ])
+    return translateText(key, Object.fromEntries(shown))
   }
   const key = plain.get(text)
   return key && translateText(key)

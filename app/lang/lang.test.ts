@@ -68,6 +68,10 @@ test('a page starts in the stored language and changes at once; the host follows
   const untold = told.filter(text => !isEnglish(text) && !isEnglish(`${text}: x`))
   expect(untold, 'texts that texts/workflow.ts lacks').toEqual([])
 
+  expect(page.translateStored('“开始”合成失败：合成文本为空')).toBe(
+    '“开始” could not be spoken: There is no text to speak',
+  )
+
   await readyAsync()
   const heard: string[] = []
   page.onLocaleChange(language => heard.push(language))

@@ -74,6 +74,8 @@ export function taskErrorMessage(error: unknown): string {
   const said = error instanceof Error ? String(error) : faultText(error)
   const text = said.replace(/^(Error: )+/, '')
   if (text === noAnswer) return translate('error.noProperAnswer')
+  // Our own text, which begins with words of the user. Those are no names of failures.
+  if (text.startsWith('“')) return said
   return goneFile(text) ?? knownName(text) ?? knownBeginning(text) ?? systemFailure(text) ?? said
 }
 

@@ -137,6 +137,7 @@ test.each<[unknown, string]>([
     'License server not found at 10.0.0.1',
     'server not found in the list of this account',
     'The voice failed: MethodNotFound',
+    '“ENOSPC: what now?” could not be spoken: out of memory',
   ].map((text): [string, string] => [text, text]),
 ])('the failure %s is told in the words of users', (error, text) => {
   expect(taskErrorMessage(error)).toBe(text)
