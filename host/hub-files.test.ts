@@ -74,21 +74,30 @@ test.each<[string, (path: string) => string]>([
   expect(existsSync(film)).toBe(false)
 })
 
-test('a film that the user has moved stays when its task goes, also in a folder with whose path the old one ends', async () => {
-  const now = join(home, 'films')
-  const old = join(home, 'old "disk"', now)
-  config.set('hubRoots', [old, now])
-  config.set('hubRoot', old)
-  const film = await save()
-  const task = await insert(inJson(film))
-  config.set('hubRoot', now)
-  const moved = film.replace(old, now)
-  mkdirSync(dirname(moved), { recursive: true })
-  renameSync(film, moved)
-  await remove(task)
-  await hubFiles.removeUnnamed([film])
-  expect(existsSync(moved)).toBe(true)
-})
+test.each([
+  { has: 'moved', put: renameSync, order: 'before' },
+  { has: 'moved', put: renameSync, order: 'together with' },
+  { has: 'copied', put: cpSync, order: 'before' },
+])(
+  'a film that the user has $has stays when its task goes $order one that was given it there',
+  async ({ put, order }) => {
+    const now = join(home, 'films')
+    // The new path ends the old one.
+    const old = join(home, 'old "disk"', now)
+    config.set('hubRoots', [old, now])
+    config.set('hubRoot', old)
+    const film = await save()
+    const task = await insert(inJson(film))
+    config.set('hubRoot', now)
+    const moved = film.replace(old, now)
+    mkdirSync(dirname(moved), { recursive: true })
+    put(film, moved)
+    if (order === 'before') await remove(task)
+    await insert('{}', inJson(moved))
+    await ask('db:delete', 'DELETE FROM data_task', [])
+    expect([film, moved].map(existsSync)).toEqual([false, true])
+  },
+)
 
 test.each([
   ['a folder that both use', 'shared'],
@@ -115,6 +124,16 @@ test.each([
   await start(first)
   await ask('db:delete', 'DELETE FROM data_task', [])
   expect(existsSync(film)).toBe(true)
+})
+
+test('a film that the user has moved outlasts the notes of the version before, which name each folder of the hub', async () => {
+  const moved = await save()
+  const notes = [join(home, 'old'), join(home, 'data/hub')].map(
+    root => `-${moved.replace(join(home, 'data/hub'), root)}\n`,
+  )
+  writeFileSync(join(home, 'data/hub-notes'), notes.join(''))
+  await hubFiles.removeLeft()
+  expect(existsSync(moved)).toBe(true)
 })
 
 test('what a crash has left in the hub is gone after the next start, and nothing else', async () => {

@@ -23,6 +23,7 @@ import { isShared, listEarlier, listFile, neededByOthers } from '../service/file
 import { config } from './config'
 import { appEnv } from './env'
 import { log } from './log'
+import { storage } from './storage'
 
 /** What people in a live room say is kept in rows of these kinds: whatever it names, no file comes or goes with it. */
 const strangers = `'LiveEvent', 'LiveTalk'`
@@ -67,6 +68,11 @@ async function removeDrafts(folder: string, begin: number) {
   }
 }
 
+/** Several at once, but not so many that nobody else is answered meanwhile. */
+async function forAll(paths: string[], work: (path: string) => Promise<void>) {
+  for (let next = 0; next < paths.length; next += 100) await Promise.all(paths.slice(next, next + 100).map(work))
+}
+
 interface Records {
   /** Whether any row holds the file's name, which no other file has. */
   isNamed(name: string): boolean
@@ -84,6 +90,18 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
 
   const isStillNamed = (name: string) => (named && name.search(nameByHub) === 0 ? named.has(name) : isNamed(name))
 
+  /** What the user has moved or copied to another folder of the hub is his own, also when a task is given it there. */
+  async function leaveMoved(paths: string[]) {
+    const roots = hubRoots()
+    const moved: Record<string, string> = {}
+    await forAll(paths, async path => {
+      const [place] = placeByHub.exec(path) ?? []
+      if (!place || (await exists(path))) return
+      for (const root of roots) if (await exists(root + place)) moved[basename(path)] = root
+    })
+    if (Object.keys(moved).length) storage.write('moved', { ...storage.read('moved'), ...moved })
+  }
+
   async function removeFile(path: string, isNeeded: (path: string) => Promise<boolean>) {
     try {
       if (!isOurs(path) || !(await exists(path)) || (await isNeeded(path)) || isStillNamed(basename(path))) return
@@ -98,9 +116,10 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
     const paths = [...new Set(dropped.splice(0).map(plain))]
     const isNeeded = neededByOthers(appEnv.dataRoot)
     try {
+      await leaveMoved(paths)
       if (paths.length > 20) named = namedFiles()
-      // Several at once, but not so many that nobody else is answered meanwhile.
-      while (paths.length) await Promise.all(paths.splice(-100).map(path => removeFile(path, isNeeded)))
+      await forAll(paths, path => removeFile(path, isNeeded))
+      await leaveMoved(paths)
     } catch (error) {
       log.error('HubFiles.Remove.Error', error)
     } finally {
