@@ -65,7 +65,9 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await chooseFile(join(application.userData, 'broken.mp3'))
   await page.getByText('No sound can be read from this file').waitFor()
   await chooseFile(clip('voice.wav'))
-  await button('Crop Audio').click()
+  await button('Play').click()
+  await page.locator('.strip canvas').first().waitFor()
+  await button('Crop Audio').dblclick()
   await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
   await page.getByPlaceholder('Enter the text of the recording').fill('Hello')
   const sounds = () => readdirSync(join(application.userData, 'data/hub'), { recursive: true }).filter(isSound).length
