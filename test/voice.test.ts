@@ -113,7 +113,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
     tone.start()
     const microphone = { kind: 'audioinput', deviceId: 'one', label: 'One' } as MediaDeviceInfo
     Object.assign(navigator.mediaDevices, {
-      getUserMedia: async () => sound.stream,
+      getUserMedia: async () => sound.stream.clone(),
       enumerateDevices: async () => [microphone],
     })
   })
@@ -122,6 +122,18 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await page.getByRole('dialog').getByText('00:01', { exact: true }).waitFor()
   await button('Save').click()
   await page.locator('[data-voice]').getByText('00:08').waitFor({ state: 'detached' })
+
+  await page.evaluate(() => {
+    const { writeStream } = $mapi.file
+    $mapi.file.writeStream = async () => {
+      $mapi.file.writeStream = writeStream
+      throw new Error('ENOSPC: no space left on device, write')
+    }
+  })
+  await button('Edit').last().click()
+  for (const name of ['Record Audio', 'Record Audio', 'Stop Recording']) await button(name).click()
+  await page.getByText('The disk is full').waitFor()
+  await button('Cancel').click()
 
   // The tasks may be tried again, so the recording stays.
   await button('Delete').click()
