@@ -124,15 +124,26 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await page.locator('[data-voice]').getByText('00:08').waitFor({ state: 'detached' })
 
   await page.evaluate(() => {
-    const { writeStream } = $mapi.file
+    const { writeStream, temp } = $mapi.file
     $mapi.file.writeStream = async () => {
       $mapi.file.writeStream = writeStream
       throw new Error('ENOSPC: no space left on device, write')
+    }
+    $mapi.file.temp = async (...name) => {
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      return temp(...name)
     }
   })
   await button('Edit').last().click()
   for (const name of ['Record Audio', 'Record Audio', 'Stop Recording']) await button(name).click()
   await page.getByText('The disk is full').waitFor()
+
+  // Nor wait until a part is cut out, before the next voice.
+  await chooseFile(clip('voice.wav'))
+  await button('Crop Audio').click()
+  await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
+  for (const name of ['Save', 'Cancel', 'Add']) await button(name).click()
+  await page.locator('[data-voice]').getByText('00:08').waitFor()
   await button('Cancel').click()
 
   // The tasks may be tried again, so the recording stays.
