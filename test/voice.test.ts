@@ -153,6 +153,29 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   expect(existsSync(tasks[0].modelConfig.promptUrl)).toBe(true)
 })
 
+test('a recording that was deleted from the library can be saved again while it is still heard', async () => {
+  await openTab('voice')
+  await button('Add Voice').click()
+  await choose('Select Model', 'Parrot')
+  await page.getByText('Please select timbre').click()
+  const [list, editor] = ['Timbre Manage', 'Add Voice'].map(name => page.getByRole('dialog', { name }).last())
+  for (const name of ['First', 'Second']) {
+    await list.getByRole('button', { name: 'Add', exact: true }).click()
+    await editor.getByRole('textbox').first().fill(name)
+    await editor.getByRole('textbox').last().fill('Hello')
+    if (name === 'First') await chooseFile(clip('voice.wav'))
+    await editor.getByRole('button', { name: 'Save' }).click()
+    await list.getByText(name).waitFor()
+    if (name === 'Second') break
+    await list.getByRole('button', { name: 'Delete' }).click()
+    await button('Confirm').click()
+    await list.getByText('No records available').waitFor()
+  }
+  await list.getByText('00:10').waitFor()
+  await list.getByRole('button', { name: 'Close this dialog' }).click()
+  await button('Cancel').click()
+})
+
 test('what an outside program has spoken is seen while it runs, and the next text waits for its turn', async () => {
   const patient = join(application.userData, 'patient')
   cpSync('test/packages/patient', patient, { recursive: true })
