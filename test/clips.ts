@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { unitsOf } from '../app/task/ffmpeg/cut/mp4'
 
 const picture = (size: string, seconds = 2) => ['-f', 'lavfi', '-i', `testsrc=s=${size}:r=25:d=${seconds}`]
 const sound = (seconds = 2) => ['-f', 'lavfi', '-i', `sine=d=${seconds}`]
@@ -96,6 +97,7 @@ const recipes: Record<string, string[] | string> = {
   'stream.flv': [...numbered, ...'-g 25 -bf 2'.split(' ')],
   // Each of its key frames brings the parameters for decoding it.
   'downloaded.mp4': [...numbered, ...'-g 25 -x264-params repeat-headers=1'.split(' ')],
+  'mute.mp4': ['-i', 'downloaded.mp4', ...'-an -c copy'.split(' ')],
   'safe phone.mp4': ['-i', 'phone.mp4', ...'-c copy -movflags frag_keyframe+empty_moov'.split(' ')],
   'television.ts': [...numbered, ...'-g 80 -sc_threshold 0'.split(' ')],
   'second stream.flv': [...numbered, ...'-g 25 -coder 0 -output_ts_offset 7.88'.split(' ')],
@@ -150,12 +152,25 @@ export function openClips() {
         path,
         Buffer.concat([readFileSync(clip('stream.flv')), readFileSync(clip('second stream.flv')).subarray(13)]),
       )
+    // It tells the length of each part of a picture in two bytes, where others take four.
+    else if (name === 'short lengths.mp4') writeFileSync(path, shortenLengths(readFileSync(clip('mute.mp4'))))
     else if (name !== 'deleted.mp4') throw new Error(`There is no clip "${name}"`)
     // Its head still tells of the whole.
     if (name === 'half.mp4') truncateSync(path, statSync(path).size / 2)
     return path
   }
   return { clip, folder, remove: () => rmSync(folder, { recursive: true, force: true }) }
+}
+
+/** The two bytes that are left over follow the part, where they mean nothing. */
+function shortenLengths(film: Buffer) {
+  for (const { at, next } of unitsOf(film)) {
+    film.writeUInt16BE(next - at - 2, at)
+    film.copyWithin(at + 2, at + 4, next)
+    film.fill(0, next - 2, next)
+  }
+  film[film.indexOf('avcC') + 8] = 0xfd
+  return film
 }
 
 /**

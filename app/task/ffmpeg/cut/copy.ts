@@ -45,11 +45,13 @@ async function tryCopy(watch: Watch, copy: (desk: Desk) => Promise<string | unde
 
 /** As phones, cameras and screens record it. */
 function isKnown({ picture, format }: MediaStreams) {
-  const { codec_name, pix_fmt, profile, field_order } = picture!
-  const { pixels, profiles } = codecs[codec_name]
+  const { codec_name, pix_fmt, profile, field_order, nal_length_size } = picture!
+  const codec = codecs[codec_name]
   const hasFrames = ['progressive', 'unknown', undefined].includes(field_order)
+  // Few encoders tell lengths in two bytes. What is encoded beside it has four.
+  const isUsual = nal_length_size !== '2' && codec?.pixels.test(pix_fmt) && profile in codec.profiles
   // An avi file does not tell when each frame is shown.
-  return pixels.test(pix_fmt) && profile in profiles && hasFrames && format.format_name !== 'avi'
+  return isUsual && hasFrames && format.format_name !== 'avi'
 }
 
 async function makeCopy(video: string, media: MediaStreams, parts: Part[], desk: Desk, watch: Watch) {

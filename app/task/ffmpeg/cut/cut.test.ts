@@ -24,6 +24,7 @@ test.concurrent.each([
   ['downloaded.mp4', 80],
   ['new phone.mp4', 100],
   ['10 bit phone.mp4', 0],
+  ['short lengths.mp4', 0],
   ['safe phone.mp4', 20, late],
   ['television.ts', 0, late],
   ['restarted.flv', 0, [{ startMs: 6025, endMs: 9025 }]],
