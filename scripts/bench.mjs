@@ -125,7 +125,6 @@ const benches = {
       ['VideoSpeed', { video: film, speed: 2 }, `-i ${film} -vf setpts=PTS/2,fps=25 -af atempo=2 ${playable}`],
       ['VideoSizeConvert', { video: film }, `-i ${film} -vf scale=1920:1080 ${playable}`],
       ['VideoCompress', { file: film, resolution: '1280x720' }, `-i ${film} -crf 35 made.mp4`],
-      ['VideoMerge', { videos: [film, film] }, `-i ${film} -i ${film} -lavfi [0][0:a][1][1:a]concat=a=1 ${playable}`],
       [
         'VideoMergeAudio',
         { video: film, audio: sound },
@@ -180,13 +179,21 @@ const benches = {
       await __test.callAction(`${tool}.confirm`, { taskId, times: [marked] })
       await reach('success')
     }
-    const { part, mark, copy } = await best({
+    const merge = async videos => {
+      await __test.navigateTo('/tool?tab=VideoMerge')
+      while (!__test.listActions().includes('VideoMerge.submit')) await new Promise(requestAnimationFrame)
+      const taskId = await __test.callAction('VideoMerge.submit', { videos })
+      while ((await __test.getTask(taskId)).status !== 'success') await new Promise(go => setTimeout(go, 50))
+    }
+    const { part, mark, merged, copy } = await best({
       part: () => inPage(cut, ['VideoKeepPart', film]),
       mark: () => inPage(cut, ['VideoMark', film]),
+      merged: () => inPage(merge, [film, film]),
       copy: () => timed(() => ffmpeg('-i', film, '-c', 'copy', made)),
     })
     print('VideoKeepPart, 10 s out of 10 min in 1080p', part, { 'plain copy': copy })
     print('VideoMark, 10 s of 10 min in 1080p', mark, { 'plain copy': copy })
+    print('VideoMerge, 10 min in 1080p twice', merged, { 'plain copy of one': copy })
   },
 
   async workflow() {

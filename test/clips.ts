@@ -52,6 +52,7 @@ const recipes: Record<string, string[] | string> = {
   'sound.flac': sound(),
   'voice.wav': sound(10),
   'beats.mp4': beats(10),
+  'mute beats.mp4': ['-i', 'beats.mp4', '-an', '-c', 'copy'],
   'ten minutes.mp4': beats(600),
   // As phones record their screens: where nothing moves there are no pictures, so that the last one is seen long.
   'phone screen.mp4': [
@@ -91,6 +92,10 @@ const recipes: Record<string, string[] | string> = {
   'call.mp4': ['-i', 'beats.mp4', ...h264, ...'-g 25 -ar 8000'.split(' ')],
   // Its key frames are followed by pictures that need those before them.
   'open.mp4': [...numbered, '-x264-params', 'open-gop=1:keyint=25'],
+  'begun midway.mp4': [
+    ...['-i', 'open.mp4', '-an', '-c', 'copy'],
+    ...['-bsf:v', 'noise=drop=lt(n\\,24),setts=pts=PTS-STARTPTS:dts=DTS-STARTPTS'],
+  ],
   // It tells times in whole milliseconds.
   'screen.mkv': ['-i', 'film.mp4', '-c', 'copy'],
   'film.mp4': [...numbered, ...'-vf fps=24000/1001 -g 20 -bf 3'.split(' ')],

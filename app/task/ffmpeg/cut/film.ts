@@ -20,6 +20,8 @@ export interface OpenFilm extends Film {
   sets: Sets
   /** Whether each key frame brings them, too, as in streams. */
   areRepeated: boolean
+  /** Whether it holds frames that players skip by order of the video, as those before a place where it was trimmed. */
+  hasHidden: boolean
   /** Ticks a second in both, and in all that is joined with them. */
   scale: number
   /** Of the picture, a second. */
@@ -72,7 +74,8 @@ export async function openFilm(
   const bits = Math.round((8 * bytes) / (described.times.at(-1)! - described.times[0]))
   const heard = sounding.map(({ time }) => time)
   const first = await readBytes(head)
-  const told = { sets: readSets(first), areRepeated: bringsSets(first) }
+  const hasHidden = /, F=0x1?[4-7]\b/.test(texts[0])
+  const told = { sets: readSets(first), areRepeated: bringsSets(first), hasHidden }
   return { ...described, codec, picture, head, ...told, scale, bits, sound, heard }
 }
 
