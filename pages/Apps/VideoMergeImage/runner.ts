@@ -1,6 +1,7 @@
 /** Shows a picture before or after a video. */
 import { pass, defineRunner } from '../../../app/task/defineRunner'
 import { evenPicture, evenSize, noChapters, playable, silence, soundForTwo } from '../../../app/task/ffmpeg/arguments'
+import { joinExtra } from '../../../app/task/ffmpeg/cut/join'
 import { probeMedia, videoFacts, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { makeFile, type Watch } from '../../../app/task/ffmpeg/run'
 import { fromRgb } from '../../../app/task/frame/color'
@@ -37,27 +38,29 @@ async function videoMergeImageExecute({ video, image, position, ...ask }: Ask, w
   const media = await probeMedia(video)
   const source = videoFacts(media)
   const frames = Math.max(1, Math.round(ask.duration * source.fps))
-  const duration = frames / source.fps
   const size = `${evenSize(source.width)}:${evenSize(source.height)}`
   const fitted = `scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:(ow-iw)/2:(oh-ih)/2`
   // The large photo is read and scaled once, not for every frame.
   const steady = `loop=-1:1,settb=AVTB,setpts=N/${source.fps}/TB,fps=${source.fps}`
-  const shown = `${fitted},${steady},trim=end_frame=${frames}`
   const zoom = ask.animation === 'zoom' && ask.zoomPercent > 0 ? [zoomIn(ask.zoomPercent, frames)] : []
-  const order = position === 'start' ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'
+  // What is transparent shows the black behind it.
+  const filters = ['format=gbrap,premultiply=inplace=1', fitted, steady, `trim=end_frame=${frames}`, ...zoom]
+  // "my%20dog.jpg" would be taken for the name of many pictures.
+  const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
+  const extra = { input: [...oneFile, '-i', image], filters, frames }
+  const isFirst = position === 'start'
+  const copy = await joinExtra(video, media, extra, isFirst, watch)
+  if (copy) return copy
+  const duration = frames / source.fps
   const graph = [
     `[0:V:0]${evenPicture(media).join(',')},format=yuv420p[v0]`,
     `${soundForTwo(0, media)}[a0]`,
-    // What is transparent shows the black behind it.
-    `[1:V:0]format=gbrap,premultiply=inplace=1,${[shown, ...zoom, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
+    `[1:V:0]${[...filters, 'setsar=1', fromRgb].join(',')},format=yuv420p[v1]`,
     `${silence(duration)}[a1]`,
-    `${order}concat=n=2:v=1:a=1[v][a]`,
+    `${isFirst ? '[v1][a1][v0][a0]' : '[v0][a0][v1][a1]'}concat=n=2:v=1:a=1[v][a]`,
   ]
-  // "my%20dog.jpg" would be taken for the name of many pictures.
-  const oneFile = /%\d*d/.test(image) ? ['-pattern_type', 'none'] : []
-  const picture = [...oneFile, '-i', image]
   const made = ['-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...noChapters, ...playable]
-  return makeFile('mp4', ['-i', video, ...picture, ...made], { ...watch, duration: source.duration + duration })
+  return makeFile('mp4', ['-i', video, ...extra.input, ...made], { ...watch, duration: source.duration + duration })
 }
 
 /** Towards the middle. Unlike `zoompan` this filter moves by parts of a pixel, without which a slow zoom trembles. */

@@ -1,6 +1,8 @@
 import '../../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { beatsOf, numbersOf, openClips, packetsOf, streamOf } from '../../../../test/clips'
+import { beatsOf, look, numbersOf, openClips, packetsOf, streamOf } from '../../../../test/clips'
+import { runTask } from '../../../../test/runner'
+import { changeSpeed } from '../convert'
 import { probeMedia } from '../probe'
 import { cutVideo } from './cut'
 import { joinFilms } from './join'
@@ -94,4 +96,14 @@ test.each<[what: string, heard: [first: number, last: number][], runs: string]>(
     clip ? `${clips.findIndex(({ at }) => at === clip.at)}: ${from}-${to}` : `silence of ${to - from}`,
   )
   expect(told.join(', ')).toBe(wanted)
+})
+
+test.each([
+  ['turn', 'upright.mp4', [0, 70, 179, 249]],
+  ['stretch', 'old camera.mp4', [124, 0, 303, 179]],
+])('a picture stands as it was given before a film that players %s, which stays as it was', async (_how, name, box) => {
+  const ask = { video: clip(name), image: clip('blue.png'), position: 'start', duration: 2, animation: 'none' }
+  const { video } = await runTask('VideoMergeImage', ask)
+  expect(look(await changeSpeed(video, 1), 1).box('#00f')).toEqual(box.map(edge => expect.closeTo(edge, -1)))
+  expect(packetsOf(video)).toEqual(expect.arrayContaining(packetsOf(clip(name)).slice(1)))
 })

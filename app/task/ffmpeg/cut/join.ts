@@ -1,10 +1,11 @@
-/** Puts films that are stored alike one behind the other. They are copied. */
+/** Puts films that are stored alike one behind the other, or a picture before or after one. What was there is copied. */
+import { hasHighRange } from '../arguments'
 import { videoFacts, wholeLength, type MediaStreams } from '../probe'
 import { during, type Watch } from '../run'
-import { matrixOf } from './change'
+import { canTurnBack, fromRgb, matrixOf, waysOf } from './change'
 import { isKnown, tryCopy } from './copy'
 import { readBytes, type Desk } from './desk'
-import { smoothRate } from './encode'
+import { encodedSets, encodeFor, smoothRate } from './encode'
 import { openFilm, type OpenFilm } from './film'
 import { joinSounds } from './joinSounds'
 import { joinSets, withSets, type Sets } from './sets'
@@ -42,6 +43,29 @@ export async function joinFilms(videos: string[], medias: MediaStreams[], watch:
     await Promise.allSettled(opening)
     const sources = await Promise.all(opening)
     return joinClips(sources.map(clipOf), sources[0], desk, watch)
+  })
+}
+
+/** What is seen before a film or after it. */
+export interface Extra {
+  /** ffmpeg's arguments for what it is made of. */
+  input: string[]
+  /** They make frames as large as the film is seen, in RGB and at its rate. */
+  filters: string[]
+  frames: number
+}
+
+/** The same for a film with one of them. */
+export async function joinExtra(video: string, media: MediaStreams, extra: Extra, isFirst: boolean, watch: Watch) {
+  if (!isKnown(media) || hasHighRange(media) || !canTurnBack(media)) return
+  return tryCopy(watch, async desk => {
+    const { input, filters, frames } = extra
+    const source = await openWhole(video, media, desk, watch)
+    const stored = [...filters, 'setsar=1', fromRgb(media), ...waysOf(media).store]
+    const file = await encodeFor(source.film, media, [...input, '-vf', stored.join(',')], desk)
+    const sets = joinSets(source.film.sets, await encodedSets(file, desk))
+    const made = { file, sets, frames, length: frames / videoFacts(media).fps }
+    return joinClips(isFirst ? [made, clipOf(source)] : [clipOf(source), made], source, desk, watch)
   })
 }
 
