@@ -46,7 +46,8 @@ const recipes: Record<string, string[] | string> = {
   'odd.avi': [...picture('321x181'), ...sound(), '-c:v', 'mpeg4'],
   'film.mov': [...picture('320x180'), ...sound(), '-c:v', 'prores'],
   'no times.mkv': [...picture('320x180'), ...sound(), ...h264],
-  'chapters.txt': ';FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=8\n[CHAPTER]\nTIMEBASE=1/1\nSTART=8\nEND=10\n',
+  'chapters.txt':
+    ';FFMETADATA1\ntitle=A day\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=8\n[CHAPTER]\nTIMEBASE=1/1\nSTART=8\nEND=10\n',
   'chapters.mp4': ['-i', 'beats.mp4', '-i', 'chapters.txt', ...'-map 0 -map_metadata 1 -c copy'.split(' ')],
   'song.mp3': [...sound(), ...picture('100x100'), ...'-map 0 -map 1 -frames:v 1 -c:v mjpeg'.split(' ')],
   'sound.flac': sound(),
@@ -237,6 +238,12 @@ export function numbersOf(path: string) {
   const digit = (byte: number) => Math.floor((greys[byte] - 20) / 15)
   const sorted = seen.sort((one, other) => one - other)
   return sorted.map((time, place) => [digit(4 * place) + 14 * digit(4 * place + 1), Math.round((time - start) * 1000)])
+}
+
+/** What a film tells of itself: its title, and when each chapter begins and ends. */
+export function toldBy(path: string) {
+  const shown = 'format_tags=title:chapter=start_time,end_time'
+  return execFileSync('ffprobe', ['-v', 'error', '-show_entries', shown, '-of', 'csv=p=0', path], { encoding: 'utf8' })
 }
 
 /** The same film as a stream, as players on televisions get it. */

@@ -1,6 +1,6 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { numbersOf, openClips, packetsOf, streamOf } from '../../../test/clips'
+import { numbersOf, openClips, packetsOf, streamOf, toldBy } from '../../../test/clips'
 import { videoInfo } from '../ffmpeg/probe'
 import { changeVideo } from './change'
 import { zoomChange, zoomClip } from './zoom'
@@ -31,4 +31,13 @@ test.concurrent.each([
   expect(numbersOf(streamOf(made)).length).toBe(seen.length)
   const own = packetsOf(clip(name))
   expect(packetsOf(made).filter(packet => own.includes(packet)).length).toBeGreaterThanOrEqual(copied)
+})
+
+test('a film of which only a part is encoded keeps its title and its chapters', async () => {
+  const film = clip('chapters.mp4')
+  const size = await videoInfo(film)
+  const zoom = { times: [], size, duration: size.duration, zoomDurationMs: 500 }
+  const made = await changeVideo(film, size, zoomChange(zoom), [zoomClip(film, zoom)], {})
+  expect(packetsOf(made)).toEqual(packetsOf(film))
+  expect(toldBy(made)).toBe(toldBy(film))
 })

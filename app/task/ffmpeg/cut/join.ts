@@ -103,7 +103,7 @@ function clipOf(source: Source): Clip {
   return { source, file: film.picture, sets: film.sets, frames: frames.length, length }
 }
 
-async function joinClips(clips: Clip[], { film, media }: Source, desk: Desk, watch: Watch) {
+async function joinClips(clips: Clip[], { video, film, media }: Source, desk: Desk, watch: Watch) {
   const sets = clips.map(clip => clip.sets).reduce(joinSets)
   if (!areClear(sets, clips, film) || !clips.every(canFollow)) return
   if (clips.some(({ source }) => source && !isWrittenAlike(source.film, film))) return
@@ -119,7 +119,7 @@ async function joinClips(clips: Clip[], { film, media }: Source, desk: Desk, wat
   // Of the head only what it tells of the film is taken.
   const entries = [{ file: film.head, end: -1, at: 0 }, ...pictures]
   const sound = await joinSounds(placed, desk)
-  return writeFilm({ entries, sound, frames, seconds }, media, film.scale, desk, during(watch, 0.5, 1))
+  return writeFilm({ video, entries, sound, frames, seconds }, media, film.scale, desk, during(watch, 0.5, 1))
 }
 
 /** Those of one clip have numbers of their own; of two clips different ones may have the same. */

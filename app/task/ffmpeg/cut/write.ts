@@ -6,6 +6,10 @@ import type { Desk } from './desk'
 import { listInput, type Entry } from './list'
 
 interface Copy {
+  /** The film whose title it has, */
+  video: string
+  /** and whose chapters, if all of it is played at its time. */
+  isWhole?: boolean
   /** Of the picture. */
   entries: Entry[]
   /** ffmpeg's arguments for the input with the sound, if there is one. */
@@ -17,10 +21,10 @@ interface Copy {
 
 /** The picture is stored as that of `media`, with so many ticks a second. Answers nothing if a frame is missing or too much. */
 export async function writeFilm(copy: Copy, { picture }: MediaStreams, scale: number, desk: Desk, watch: Watch) {
-  const { entries, sound, frames, seconds } = copy
+  const { video, isWhole, entries, sound, frames, seconds } = copy
   const args = [
-    ...['-copyts', ...(await listInput(entries, desk)), ...sound],
-    ...['-map', '0:v', ...(sound.length ? ['-map', '1:a'] : []), '-c', 'copy', ...noChapters],
+    ...['-copyts', '-i', video, ...(await listInput(entries, desk)), ...sound],
+    ...['-map', '1:v', ...(sound.length ? ['-map', '2:a'] : []), '-c', 'copy', ...(isWhole ? [] : noChapters)],
     ...pictureTag(picture!.codec_name),
     ...['-bsf:v', 'setts=pts=PTS:dts=max(DTS\\,PREV_OUTDTS+1)', '-video_track_timescale', String(scale)],
     ...['-moov_size', String(headSize(copy))],
