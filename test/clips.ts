@@ -84,7 +84,7 @@ const recipes: Record<string, string[] | string> = {
   // Cut without being encoded again: the file still holds what lies before, and an order to skip it.
   'trimmed.mp4': ['-ss', '2.5', '-i', 'beats.mp4', '-c', 'copy'],
   // At varying times, some of them stored behind later ones.
-  'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3'.split(' ')],
+  'phone.mp4': [...numbered, ...'-vf select=mod(n\\,9) -vsync vfr -g 25 -bf 3 -refs 6'.split(' ')],
   'one key.mp4': [...numbered, '-g', '250'],
   // The clock of its microphone is wrong.
   'webcam.mp4': ['-i', 'beats.mp4', ...'-c copy -bsf:a setts=ts=TS*0.95'.split(' ')],

@@ -2,7 +2,7 @@
 import type { MediaStreams } from '../probe'
 import type { OpenFilm } from './film'
 import { renumber } from './renumber'
-import { freeNumber } from './sets'
+import { freeNumber, picturesKept } from './sets'
 
 export interface Codec {
   /** Those that can be matched, with the encoder's names of them. */
@@ -28,7 +28,7 @@ export const codecs: Record<string, Codec> = {
     mostEncoded: 0.6,
     encoder({ sets, areRepeated }, { picture }) {
       const delay = [0, 2][picture!.has_b_frames] ?? 3
-      const order = `bframes=${delay}:b-pyramid=${delay > 2 ? 'normal' : 'none'}`
+      const order = `bframes=${delay}:b-pyramid=${delay > 2 ? 'normal' : 'none'}:dpb-size=${picturesKept(sets[0][0])}`
       return [
         ...['-c:v', 'libx264', '-level', String(picture!.level / 10)],
         // If only some key frames brought theirs, a copy for a stream would lack those of the others.

@@ -3,6 +3,8 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { beatsOf, numbersOf, openClips, packetsOf, streamOf } from '../../../../test/clips'
 import { mediaDuration } from '../probe'
 import { cutVideo } from './cut'
+import { readBytes } from './desk'
+import { picturesKept, readSets } from './sets'
 
 const { clip, remove } = openClips()
 afterAll(remove)
@@ -46,6 +48,11 @@ test.concurrent.each([
     expect(packetsOf(made).filter(packet => own.has(packet)).length).toBeGreaterThanOrEqual(copied)
   },
 )
+
+test('decoders keep as many pictures for what is encoded as for the rest', async () => {
+  const [sequence] = readSets(await readBytes(await cutVideo(clip('phone.mp4'), parts)))
+  expect(sequence.map(picturesKept)).toEqual([6, 6])
+})
 
 test('what is said to a slide is cut where it was marked, however long the slide is shown', async () => {
   const made = await cutVideo(clip('lecture.mp4'), [

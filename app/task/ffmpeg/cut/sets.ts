@@ -94,9 +94,43 @@ export function freeNumber([sequence, picture]: Sets) {
   return Array.from({ length: 31 }, (_, place) => 31 - place).find(number => !taken.has(number))
 }
 
-/** An Exp-Golomb code: as many zeros before its first 1 as there are digits behind that, and one too high. */
-function numberAt(set: Uint8Array, at: number) {
-  const digits = (set[at] << 16) | (set[at + 1] << 8) | set[at + 2]
-  const zeros = Math.clz32(digits) - 8
-  return (digits >> (23 - 2 * zeros)) - 1
+/**
+ * How many pictures a decoder of an H.264 film keeps for others that need them, by its SPS. One that has to keep more or
+ * fewer from some picture on may lose those that it has not shown yet. 0 where that is told behind scaling matrices.
+ */
+export function picturesKept(set: Uint8Array) {
+  const { code, flag } = codesIn(set, 4)
+  const skip = (count: number) => Array.from({ length: count }, code)
+  skip(1)
+  const isHigh = set[1] === 100
+  if (isHigh) skip(3)
+  if (isHigh && (flag(), flag())) return 0
+  skip(1)
+  const order = code()
+  if (order === 0) skip(1)
+  if (order === 1) {
+    flag()
+    skip(2)
+    skip(code())
+  }
+  return code()
+}
+
+const numberAt = (set: Uint8Array, at: number) => codesIn(set, at).code()
+
+/** Reads a parameter set from a byte on, without its emulation prevention bytes. */
+function codesIn(set: Uint8Array, from: number) {
+  const bytes = [...set].filter((byte, place) => byte !== 3 || place < 2 || set[place - 1] || set[place - 2])
+  const bits = bytes.map(byte => byte.toString(2).padStart(8, '0')).join('')
+  let at = 8 * from
+  return {
+    flag: () => bits[at++] === '1',
+    /** An Exp-Golomb code: as many zeros before its first 1 as there are digits behind that, and one too high. */
+    code() {
+      const digits = bits.indexOf('1', at)
+      const end = 2 * digits - at + 1
+      at = end
+      return parseInt(bits.slice(digits, end), 2) - 1
+    },
+  }
 }
