@@ -52,6 +52,14 @@ test('each sound stays with its picture, however late it begins or early it ends
   expect(heard).toEqual(beats.map(time => expect.closeTo(time, -2)))
 })
 
+test('a sound that is stored in another way is heard, too', async () => {
+  const film = clip('beats.mp4')
+  const media = await probeMedia(film)
+  const other = { ...media, sound: { ...media.sound, profile: 'HE-AAC' } }
+  const made = (await joinFilms([film, film], [media, other], {}))!
+  expect(beatsOf(made).heard.length).toBe(20)
+})
+
 test.each<[what: string, heard: [first: number, last: number][], runs: string]>([
   [
     'films',

@@ -31,7 +31,7 @@ export async function joinSounds(clips: PlacedClip[], desk: Desk) {
 
 /** More than two channels can stand in several orders. */
 function isAlike({ sound }: MediaStreams, { sound: other }: MediaStreams) {
-  const told = ['codec_name', 'sample_rate', 'channels']
+  const told = ['codec_name', 'profile', 'sample_rate', 'channels']
   return sound!.codec_name === 'aac' && sound!.channels <= 2 && told.every(name => sound![name] === other![name])
 }
 
