@@ -80,6 +80,7 @@ const recipes: Record<string, string[] | string> = {
     ...'-map 0 -map 1 -disposition:v default'.split(' '),
   ],
   'slides.mp4': ['-i', 'green.mp4', '-r', '1', ...h264],
+  'still heard.mp4': ['-i', 'plain.mp4', '-i', 'voice.wav', ...'-map 0:v -map 1 -c:v copy'.split(' ')],
   'falls silent.mp4': ['-i', 'beats.mp4', '-af', 'atrim=end=4.5', ...h264],
   // Cut without being encoded again: the file still holds what lies before, and an order to skip it.
   'trimmed.mp4': ['-ss', '2.5', '-i', 'beats.mp4', '-c', 'copy'],

@@ -37,6 +37,7 @@ test.each([
   ['are turned otherwise', 'plain.mp4', 'upright.mp4'],
   ['were encoded otherwise', 'stream.flv', 'second stream.flv'],
   ['hold what was cut off', 'beats.mp4', 'trimmed.mp4'],
+  ['are heard long after their last picture', 'still heard.mp4', 'plain.mp4'],
   ['have a single picture', 'one frame.mp4', 'one frame.mp4'],
   ['need a picture before the first', 'begun midway.mp4', 'begun midway.mp4'],
 ])('films that %s are not copied', async (_why, ...names) => {

@@ -132,10 +132,20 @@ function areClear(sets: Sets, clips: Clip[], { codec }: OpenFilm) {
 const nearby = 0.1
 
 /** A clip must need nothing that was before it, nor end with a key frame: decoders may take two in a row for one. */
-function canFollow({ source, frames }: Clip, place: number, clips: Clip[]) {
+function canFollow({ source, frames, length }: Clip, place: number, clips: Clip[]) {
   if (!source) return frames > 1
   const { film } = source
   const isLast = place === clips.length - 1
   const isWhole = film.starts[0] === 0 && !film.hasHidden && film.times[0] < nearby
-  return isWhole && (isLast || !film.frames.at(-1)!.isStart)
+  return isWhole && (isLast || (!film.frames.at(-1)!.isStart && !standsStill(film, length)))
+}
+
+/**
+ * Whether the last picture is seen for long, as no other is: the sound goes on without it. Behind such a one browsers leave
+ * out most pictures for a second.
+ */
+function standsStill({ times, frames }: OpenFilm, length: number) {
+  const last = frames.length - 1
+  const seconds = length - times[last]
+  return seconds > 1 && !times.some((time, place) => place <= last && time - times[place - 1] > seconds / 2)
 }
