@@ -53,12 +53,14 @@ test('each sound stays with its picture, however late it begins or early it ends
   expect(heard).toEqual(beats.map(time => expect.closeTo(time, -2)))
 })
 
-test('a sound that is stored in another way is heard, too', async () => {
+test('a sound that is stored in another way is heard, too, and its share of the work is told', async () => {
   const film = clip('beats.mp4')
   const media = await probeMedia(film)
   const other = { ...media, sound: { ...media.sound, profile: 'HE-AAC' } }
-  const made = (await joinFilms([film, film], [media, other], {}))!
+  const told: number[] = []
+  const made = (await joinFilms([film, film], [media, other], { onProgress: part => told.push(part) }))!
   expect(beatsOf(made).heard.length).toBe(20)
+  expect(told[0]).toBeLessThanOrEqual(0.5)
 })
 
 test.each<[what: string, heard: [first: number, last: number][], runs: string]>([

@@ -118,7 +118,7 @@ async function joinClips(clips: Clip[], { video, film, media }: Source, desk: De
   const pictures = placed.map(({ file, at, source }) => ({ file, at: at + (source?.film.times[0] ?? 0) }))
   // Of the head only what it tells of the film is taken.
   const entries = [{ file: film.head, end: -1, at: 0 }, ...pictures]
-  const sound = await joinSounds(placed, desk)
+  const sound = await joinSounds(placed, desk, during(watch, 0, 0.5))
   return writeFilm({ video, entries, sound, frames, seconds }, media, film.scale, desk, during(watch, 0.5, 1))
 }
 

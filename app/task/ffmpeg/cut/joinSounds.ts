@@ -1,20 +1,21 @@
 /** The sound of films that follow one another. */
 import { filmInput, playableSound, silence, soundForTwo } from '../arguments'
 import type { MediaStreams } from '../probe'
+import type { Watch } from '../run'
 import type { Desk } from './desk'
 import type { PlacedClip } from './join'
 import { listInput } from './list'
 import { packetLength } from './sound'
 
 /** Sounds that are stored alike are copied, others encoded. Answers ffmpeg's arguments for an input with all of them. */
-export async function joinSounds(clips: PlacedClip[], desk: Desk) {
+export async function joinSounds(clips: PlacedClip[], desk: Desk, watch: Watch) {
   const sources = clips.flatMap(({ source }) => (source?.media.sound ? [source] : []))
   const [first] = sources
   const length = first && packetLength(first.media)
   const isCopied = sources.every(
     ({ media, film }) => isAlike(media, first.media) && isUnbroken(film.heard, packetLength(media)),
   )
-  if (!length || !isCopied) return encodeSounds(clips, desk)
+  if (!length || !isCopied) return encodeSounds(clips, desk, watch)
   const runs = planRuns(
     clips.map(clip => ({ ...clip, heard: clip.source?.film.heard ?? [] })),
     length,
@@ -88,7 +89,7 @@ const makeSilence = ({ sound }: MediaStreams, seconds: number, desk: Desk) =>
     ...['-t', String(seconds), '-c:a', 'aac', '-bsf:a', 'setts=ts=TS-STARTPTS'],
   ])
 
-async function encodeSounds(clips: PlacedClip[], desk: Desk) {
+async function encodeSounds(clips: PlacedClip[], desk: Desk, watch: Watch) {
   const sources = clips.flatMap(({ source }) => source ?? [])
   const sounds = clips.map(({ source, length }, place) => {
     const sound = source ? soundForTwo(sources.indexOf(source), source.media) : silence(length)
@@ -97,5 +98,7 @@ async function encodeSounds(clips: PlacedClip[], desk: Desk) {
   const all = clips.map((_, place) => `[a${place}]`).join('')
   const graph = [...sounds, `${all}concat=n=${clips.length}:v=0:a=1[a]`].join(';')
   const inputs = sources.flatMap(({ video, media }) => filmInput(video, media))
-  return ['-i', await desk.make('m4a', [...inputs, '-filter_complex', graph, '-map', '[a]', ...playableSound])]
+  const args = [...inputs, '-filter_complex', graph, '-map', '[a]', ...playableSound]
+  const { at, length } = clips.at(-1)!
+  return ['-i', await desk.make('m4a', args, { ...watch, duration: at + length })]
 }
