@@ -47,7 +47,7 @@ export async function joinFilms(videos: string[], medias: MediaStreams[], watch:
 }
 
 /** What is seen before a film or after it. */
-export interface Extra {
+interface Extra {
   /** ffmpeg's arguments for what it is made of. */
   input: string[]
   /** They make frames as large as the film is seen, in RGB and at its rate. */
