@@ -84,7 +84,7 @@ export function createTaskQueue() {
     if (isQueued) return
     records.push(record)
     const crashes = suspects.crashesOf(keyOf(record))
-    if (crashes) records.sort((one, other) => suspects.crashesOf(keyOf(other)) - suspects.crashesOf(keyOf(one)))
+    if (crashes) records.sort((one, other) => suspects.turnOf(keyOf(one)) - suspects.turnOf(keyOf(other)))
     if (crashes === Infinity) fail(record, translate('error.pageCrashed'))
     if (kind.needs) void findNeeds(record, kind.needs)
     change()
