@@ -1,10 +1,10 @@
-import '../../test/mapi'
+import { openPage } from '../../test/mapi'
 import { expect, test } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { translate } from '../lang'
 import { useTaskStore } from './store'
 import { onChange } from './change'
-import { createTaskQueue, type DispatchOption, type TaskBiz, type TaskRun } from './queue'
+import type { DispatchOption, TaskBiz, TaskRun } from './queue'
 import { taskTable, updateDelayAndFireChange, updatePercent, type TaskStatus } from './row'
 import { TaskService } from './service'
 
@@ -164,30 +164,6 @@ test('a task that succeeds when it is tried again no longer tells why it failed'
   await eventually(async () => expect(await task.row()).toMatchObject({ status: 'success', statusMsg: '', endTime: 0 }))
 })
 
-test('a task at whose work the page crashes twice fails with the reason; tried again, it counts anew', async () => {
-  const pages: string[] = []
-  const worksIn = (name: string) => ({ runFunc: () => (pages.push(name), never()) })
-  const { id, biz, row } = await submit(worksIn('first'))
-  function crash(next: string) {
-    const page = createTaskQueue()
-    page.register(biz, { ...queue.get(biz)!, ...worksIn(next) })
-    void page.dispatch(biz, id)
-    return page
-  }
-  const begins = (name: string) => eventually(() => expect(pages.at(-1)).toBe(name))
-
-  await begins('first')
-  crash('second')
-  await begins('second')
-  const third = crash('third')
-  const end = { status: 'fail', statusMsg: translate('error.pageCrashed') }
-  await eventually(async () => expect(await row()).toMatchObject(end))
-  await third.dispatch(biz, id)
-  await begins('third')
-  crash('fourth')
-  await begins('fourth')
-})
-
 test('what an earlier run left for one server goes on in its old order, whatever its kinds', async () => {
   const done: number[] = []
   const runFunc = async (id: number) => (done.push(id), 'success' as const)
@@ -199,4 +175,34 @@ test('what an earlier run left for one server goes on in its old order, whatever
     ids.push(await taskTable.insert(['biz', 'status'], { biz, status: 'queue' }))
   await TaskService.restoreForTask(kinds)
   await eventually(() => expect(done).toEqual(ids))
+})
+
+test('a task at whose work the page crashes twice fails with the reason; tried again, it counts anew', async () => {
+  const pages: string[] = []
+  const worksIn = (name: string) => ({
+    async runFunc(id: number) {
+      await TaskService.update(id, { status: 'running' })
+      pages.push(name)
+      return never()
+    },
+  })
+  const { biz, row } = await submit(worksIn('first'))
+  async function crash(next: string) {
+    openPage()
+    useTaskStore().register(biz, { ...queue.get(biz)!, ...worksIn(next) })
+    await TaskService.restoreForTask(biz)
+  }
+  const begins = (name: string) => eventually(() => expect(pages.at(-1)).toBe(name))
+
+  await begins('first')
+  await crash('second')
+  expect((await row()).status).toBe('queue')
+  await begins('second')
+  await crash('third')
+  const end = { status: 'fail', statusMsg: translate('error.pageCrashed') }
+  await eventually(async () => expect(await row()).toMatchObject(end))
+  await TaskService.retry(await row())
+  await begins('third')
+  await crash('fourth')
+  await begins('fourth')
 })

@@ -102,14 +102,18 @@ export function createTaskQueue() {
     change()
   }
 
-  /** Takes up a task whose row an earlier run of the page left unfinished. What that run gave up only gets its end. */
+  /**
+   * Takes up a task whose row an earlier run of the page left unfinished. What that run gave up only gets its end. Answers
+   * whether the task may have to wait, as after a crash.
+   */
   async function resume(biz: string, bizId: TaskId, runStart = 0) {
     await ready
     const key = keyOf({ biz, bizId })
-    if (ending.has(key) || records.some(record => keyOf(record) === key)) return
+    if (ending.has(key) || records.some(record => keyOf(record) === key)) return false
     const msg = givenUp.get(key)
     givenUp.delete(key)
     await dispatch(biz, bizId, {}, msg === undefined ? { runStart } : { status: 'fail', msg })
+    return suspects.areLeft()
   }
 
   /** Something has changed: the queue is looked through at once. */

@@ -133,8 +133,10 @@ export const TaskService = {
   async restoreForTask(kinds: string | string[]) {
     const unfinished = await TaskService.listByStatus(kinds, ['running', 'wait', 'queue'])
     const coming = new Set((await TaskService.listIncomplete()).map(({ id }) => id))
-    for (const { biz, id, startTime } of unfinished.reverse())
-      if (!coming.has(id)) await useTaskStore().resume(biz, id, startTime ?? 0)
+    for (const { biz, id, status, startTime } of unfinished.reverse()) {
+      const waits = !coming.has(id) && (await useTaskStore().resume(biz, id, startTime ?? 0))
+      if (waits && status === 'running') await updateRow(id, { status: 'queue' })
+    }
   },
 
   /** What the task was made with and has made goes with its row, as far as nothing else names it. */
