@@ -5,7 +5,7 @@ import { listOf, recordOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import type { Result } from '../../contract/record'
 import { translate } from '../lang'
-import { checkAddress } from '../lib/webAddress'
+import { checkAddress } from '../lib/checkAddress'
 import type { ModelProvider } from './provider'
 
 export interface ChatOption {

@@ -4,7 +4,7 @@
  */
 import { isRecord, jsonOf, listOf, recordOf, recordsOf, textOf } from '../../../../contract/data'
 import { faultText } from '../../../../contract/fault'
-import { checkAddress } from '../../../lib/webAddress'
+import { checkAddress } from '../../../lib/checkAddress'
 import type { NodeField } from '../../document'
 
 export const mcpPresets = [{ label: 'Lumtrace', value: 'http://127.0.0.1:61000/mcp' }]
