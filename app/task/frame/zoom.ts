@@ -1,5 +1,5 @@
 /** Moves into parts of a video's picture, and out again. */
-import type { Change, Stretch } from '../ffmpeg/cut/change'
+import type { Change, Stretch } from '../ffmpeg/cut/picture'
 import { rate } from './arguments'
 import type { Rectangle, Size } from '../../lib/rectangle'
 import type { VideoClip } from './clip'

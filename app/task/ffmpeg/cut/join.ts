@@ -2,7 +2,7 @@
 import { hasHighRange } from '../arguments'
 import { videoFacts, wholeLength, type MediaStreams } from '../probe'
 import { during, type Watch } from '../run'
-import { canTurnBack, fromRgb, matrixOf, waysOf } from './change'
+import { canTurnBack, fromRgb, matrixOf, waysOf } from './picture'
 import { isKnown, tryCopy } from './copy'
 import { readBytes, type Desk } from './desk'
 import { encodedSets, encodeFor, smoothRate } from './encode'

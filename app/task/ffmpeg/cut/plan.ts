@@ -1,6 +1,6 @@
 /** Which frames of a film are copied and which are encoded, when only parts of it are played. Times in seconds. */
 import { joinRanges } from '../ranges'
-import type { Change, Stretch } from './change'
+import type { Change, Stretch } from './picture'
 
 export interface Part extends Stretch {
   speed: number

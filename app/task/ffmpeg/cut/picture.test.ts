@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { canTurnBack } from './change'
+import { canTurnBack } from './picture'
 
 /** As ffprobe tells it. */
 const matrix = (...rows: string[]) => rows.map((row, place) => `\n0000000${place}: ${row}`).join('')
