@@ -1,13 +1,13 @@
 /** Model servers on other machines: their files go there, the task is followed, and its result is fetched. */
 import { setTimeout as pause } from 'node:timers/promises'
-import { recordOf, textOf } from '../../contract/data'
+import { recordOf, recordsOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { functionNames } from '../../contract/form-field'
 import { EncodeUtil } from '../../service/encode'
 import { log } from '../log'
 import { storage } from '../storage'
 import { exclusiveMethods, promisedResult, type ModelCall } from './exclusive'
-import { formOf } from './functions'
+import { defaultsOf, formOf } from './functions'
 import { createOutputReader, errorDetect, taskModelConfig } from './launcher'
 import type { ServerLink, ServerOperations } from './module'
 import { RemoteApi } from './remote-api'
@@ -34,6 +34,10 @@ const left = {
   },
 }
 
+/** A form of the page does not show which file the server would take, so one that is empty there is left to the server. */
+const isLeftOut = (name: string, param: Record<string, any>) =>
+  !Object.hasOwn(param, name) || (!param[name] && Object.hasOwn(recordOf(param._), name))
+
 export function createRemoteServer(link: ServerLink): ServerOperations {
   const address = () => textOf(link.ServerInfo.config.remoteConfig?.url)
   let isStarted = false
@@ -52,8 +56,11 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
 
     async function submit() {
       const upload = (path: string | File) => RemoteApi.upload(address(), path, signal)
-      const definitions = formOf(recordOf(link.ServerInfo.config.config), name, data)
-      const modelConfig = await uploadFiles(name, given, definitions, upload)
+      const fields = recordsOf(formOf(recordOf(link.ServerInfo.config.config), name, data))
+      const modelConfig = await uploadFiles(name, given, fields, upload)
+      // After the upload: a file that the server itself names is none of this machine.
+      const leftOut = fields.filter(field => isLeftOut(field.name, recordOf(given.param)))
+      modelConfig.param = { ...modelConfig.param, ...defaultsOf(leftOut) }
       const task = { id: data.id, mode: 'local', modelConfig, setting: link.ServerInfo.setting }
       const CONFIG = await upload(new File([JSON.stringify(task)], `${data.id}.json`))
       own.isSubmitted = true
