@@ -1,8 +1,11 @@
 /** Result files: kept in the file hub, and removed from it with the last record that names them. */
-import { faultText } from '../../contract/fault'
-import type { ParamDefinition } from '../../contract/record'
-import { isWebAddress } from './file'
 import { isRecord } from '../../contract/data'
+import { Fault, faultText } from '../../contract/fault'
+import type { ParamDefinition } from '../../contract/record'
+import { translate } from '../lang'
+import { taskErrorMessage } from './error'
+import { isWebAddress } from './file'
+import { sleep } from './wait'
 
 /**
  * The folder that the hub uses when the user has chosen this one: one of its own within, so that his files and ours stay
@@ -29,11 +32,14 @@ async function tryToWrite(path: string) {
 /** For a file that is still to be found when the user comes back to the task; the temp folder keeps it for a day only. */
 export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })
 
-/** Answers the hub path of the file that a text names; a text that names none comes back as it is. */
-export async function hubSaveOneFile<T>(value: T): Promise<T | string> {
+/**
+ * Answers the hub path of the file that a text names; a text that names none comes back as it is. So does an address of
+ * the web that gives no file, unless one was promised there.
+ */
+export async function hubSaveOneFile<T>(value: T, isPromised = false): Promise<T | string> {
   if (typeof value !== 'string' || !value) return value
   if (await $mapi.file.isHubFile(value).catch(() => false)) return value
-  if (isWebAddress(value)) return saveDownload(value)
+  if (isWebAddress(value)) return saveDownload(value, isPromised)
   if (await isFile(value)) return $mapi.file.hubSave(value)
   skip(value, 'FileNotFound')
   return value
@@ -52,21 +58,37 @@ export async function hubSaveMade(path: string) {
   }
 }
 
-async function saveDownload(address: string) {
+/** How often a promised file is fetched, and the pause between two tries in milliseconds: it may have been paid for. */
+const fetches = 4
+const fetchPause = 2000
+
+async function saveDownload(address: string, isPromised: boolean) {
   const temp = await $mapi.file.temp('bin', 'download')
   try {
-    const failure = await $mapi.file.download(address, temp).then(
-      () => null,
-      (error: unknown) => faultText(error),
-    )
+    const failure = await download(address, temp, isPromised ? fetches : 1)
     // Whoever shows the file later knows by its extension what it is. Some sites add a size to it, as in ".jpg!small".
     const [ext] = /^\w*/.exec($mapi.file.ext(address))!
     if (failure === null) return await $mapi.file.hubSave(temp, { ext: ext || 'bin' })
+    if (isPromised) throw new Fault(translate('error.resultNotFetched', { address, reason: taskErrorMessage(failure) }))
     skip(address, failure)
     return address
   } finally {
     await $mapi.file.deletes(temp)
   }
+}
+
+/** Answers why the file could not be fetched, or null. */
+async function download(address: string, path: string, tries: number) {
+  for (let tried = 1; ; tried++)
+    try {
+      await $mapi.file.download(address, path)
+      return null
+    } catch (error) {
+      const failure = faultText(error)
+      // A large file would take long to fill it once more.
+      if (tried === tries || taskErrorMessage(failure) === translate('error.diskFull')) return failure
+      await sleep(fetchPause)
+    }
 }
 
 const skip = (file: string, error: string) => void $mapi.log.error('hubSaveOneFile.skip', { file, error })
@@ -81,10 +103,10 @@ const wordFields = ['text', 'records', 'msg', 'error', 'prompt', 'title', 'descr
 type Save = (value: unknown) => Promise<unknown>
 
 /** What is named several times is kept once. */
-function saveEachOnce(): Save {
+function saveEachOnce(saveOne: Save = value => hubSaveOneFile(value)): Save {
   const saved = new Map<unknown, Promise<unknown>>()
   return value => {
-    if (!saved.has(value)) saved.set(value, hubSaveOneFile(value))
+    if (!saved.has(value)) saved.set(value, saveOne(value))
     return saved.get(value)!
   }
 }
@@ -96,16 +118,32 @@ async function hubSaveResultDeep(result: any, save = saveEachOnce()): Promise<an
   return mapFields(result, (value, name) => (wordFields.includes(name) ? value : hubSaveResultDeep(value, save)))
 }
 
-/** Saves the fields that the definitions call files; without definitions whatever looks like one. */
-export async function hubSaveResultFiles(result: any, definitions?: Partial<ParamDefinition>[] | null): Promise<any> {
+/**
+ * Saves the fields that the definitions call files; without definitions whatever looks like one. If one of the former
+ * cannot be saved, `keepRest` is given the result with all others in the hub: their addresses may expire before a retry.
+ */
+export async function hubSaveResultFiles(
+  result: any,
+  definitions?: Partial<ParamDefinition>[] | null,
+  keepRest?: (result: any) => Promise<unknown>,
+): Promise<any> {
   if (!isRecord(result)) return result
   if (!definitions?.length) return hubSaveResultDeep(result)
   const files = definitions.filter(({ type }) => ['file', 'files'].includes(type as string)).map(({ name }) => name)
-  const save = saveEachOnce()
-  return mapFields(result, (value, name) => {
+  const failures: unknown[] = []
+  const save = saveEachOnce(value =>
+    hubSaveOneFile(value, true).catch(error => {
+      failures.push(error)
+      return value
+    }),
+  )
+  const saved = await mapFields(result, (value, name) => {
     if (!files.includes(name)) return value
     return Array.isArray(value) ? Promise.all(value.map(save)) : save(value)
   })
+  if (!failures.length) return saved
+  await keepRest?.(saved)
+  throw failures[0]
 }
 
 async function mapFields(record: Record<string, any>, change: (value: any, name: string) => unknown) {

@@ -3,7 +3,8 @@ import { addNine, setAnswers } from '../../test/nine'
 import '../../test/runner'
 import { cpSync, existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { serve } from '../../test/serve'
 import { translate } from '../lang'
 import { useServerStore } from '../server/store'
 import { TaskService, type NewTask } from '../task/service'
@@ -130,6 +131,32 @@ test.each<[string, object]>([
   await TaskService.retry(failed)
   const { status, result } = await ended(failed.id)
   expect({ status, result }).toMatchObject({ status: 'success', result: url })
+})
+
+test('a result on the web is fetched until it is there, and its model is not asked again for that', async () => {
+  /** How each address answers one request after the other; the last one stays. */
+  const answers: Record<string, number[]> = {
+    '/soon-gone.wav': [200, 403],
+    '/shaky.wav': [503, 200],
+    '/lost.wav': [503],
+  }
+  const web = await serve(({ url }, response) => {
+    const [status] = answers[url!].length > 1 ? answers[url!].splice(0, 1) : answers[url!]
+    response.writeHead(status).end(url)
+  })
+  onTestFinished(web.stop)
+  const url = Object.keys(answers).map(path => web.url + path)
+  await setAnswers({ look: { url, page: url[2], End: true } })
+  const modelConfig = { funcName: 'look', resultDef: [{ name: 'url', type: 'files' }] }
+  const failed = await run({ biz: 'GeneralModel', modelConfig })
+  expect(failed).toMatchObject({ status: 'fail', statusMsg: expect.stringContaining(url[2]) })
+
+  await setAnswers({ look: { error: 'asked again' } })
+  answers['/lost.wav'] = [200]
+  await TaskService.retry(failed)
+  const { status, result } = await ended(failed.id)
+  expect([status, result.page]).toEqual(['success', url[2]])
+  expect(result.url.map((file: string) => readFileSync(file, 'utf8'))).toEqual(Object.keys(answers))
 })
 
 test('what could not be saved is made anew once its model has written another file over it', async () => {

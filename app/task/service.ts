@@ -1,4 +1,5 @@
 /** Tasks as pages handle them: submit, list, change, delete. */
+import { isWebAddress } from '../lib/file'
 import { removeUnusedFiles } from '../lib/hub'
 import { createdBetween } from '../lib/table'
 import { useTaskStore } from './store'
@@ -18,8 +19,8 @@ export type TaskServer = { serverName: string; serverTitle: string }
 /** Whether the one model call that the task consists of was successful. */
 export const hasAnswer = ({ jobResult }: Pick<TaskRecord, 'jobResult'>) => jobResult.data?.type === 'success'
 
-const isUntouched = async (path: string, since: number) =>
-  (await $mapi.file.exists(path)) && (await $mapi.file.stat(path)).lastModified <= since
+const isUntouched = async (file: string, since: number) =>
+  isWebAddress(file) || ((await $mapi.file.exists(file)) && (await $mapi.file.stat(file)).lastModified <= since)
 
 const usersTasks: TaskFilter = { type: TaskType.User }
 
@@ -118,8 +119,9 @@ export const TaskService = {
     const { biz, id, jobResult, endTime } = record
     if (jobResult.isIncomplete) await complete(record)
     const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
-    const { url } = jobResult.data?.data ?? {}
-    const isMade = hasAnswer({ jobResult }) && (!url || (await isUntouched(String(url), endTime ?? 0)))
+    const files = [jobResult.data?.data?.url].flat().filter(Boolean)
+    const areUntouched = await Promise.all(files.map(file => isUntouched(String(file), endTime ?? 0)))
+    const isMade = hasAnswer({ jobResult }) && areUntouched.every(Boolean)
     if (jobResult.step || isMade) await updateRow(id, again)
     else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
     useTaskStore().forgetCancel(biz, id)
