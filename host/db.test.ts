@@ -153,7 +153,7 @@ test('a migration that fails leaves nothing behind and runs again at the next st
   ownFolders()
   let broken = true
   migrations.push({
-    version: 15,
+    version: 1000,
     up: db => {
       db.execute('CREATE TABLE added (id INTEGER)')
       if (broken) throw new Error('no power')

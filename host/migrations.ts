@@ -1,7 +1,12 @@
 /** The database's schema, as the steps that build it. A step that has been released is never changed, only followed. */
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename } from 'node:path'
 import { jsonOf, recordOf } from '../contract/data'
 import type { SqlValue } from '../contract/request'
 import { textToName } from '../service/file'
+import { pathsByHub } from '../service/file/hub'
+import { madeLines, madeLists } from '../service/file/hub-made'
+import { appEnv } from './env'
 import { storage } from './storage'
 
 /** What a step needs of the database. */
@@ -67,6 +72,7 @@ export const migrations: { version: number; up: (db: Db) => void }[] = [
     version: 14,
     up: db => legacyTables.forEach(table => db.execute(`DROP TABLE IF EXISTS ${table}`)),
   },
+  { version: 15, up: listMadeFiles },
 ]
 
 function createFirstTables(db: Db) {
@@ -155,6 +161,26 @@ function joinSoundTasks(db: Db) {
     })
     db.execute('DELETE FROM data_task WHERE id = ?', [row.id])
   }
+}
+
+/**
+ * Until then only rows told what the hub has made: results of tasks, beside what these were given, and videos of avatars.
+ * Whoever begins with a new database keeps all his films.
+ */
+function listMadeFiles(db: Db) {
+  const rows = db.select(`
+    SELECT result, jobResult, ifnull(modelConfig, '') || ifnull(param, '') given FROM data_task
+    UNION ALL SELECT video, '', '' FROM data_video_template
+    UNION ALL SELECT video, '', '' FROM live_avatar`)
+  const made = rows.flatMap(({ result, jobResult, given }) =>
+    [result, jobResult]
+      .flatMap(record => pathsByHub(Buffer.from(record ?? '')))
+      .filter(path => !given.includes(basename(path))),
+  )
+  const lists = madeLists(appEnv.dataRoot)
+  rmSync(lists, { recursive: true, force: true })
+  mkdirSync(lists)
+  for (const [list, lines] of madeLines('+', made, appEnv.dataRoot)) writeFileSync(list, lines)
 }
 
 const serverAndState = [
