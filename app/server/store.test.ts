@@ -200,6 +200,43 @@ test('a package goes with its record, and nothing else of the disk does', async 
   expect(stored.map(({ name }) => name)).toEqual(['none'])
 })
 
+test('a folder goes with the last entry that lies in it, and a newer version there runs on', async () => {
+  const folder = join(dataRoot, 'model', 'grown')
+  cpSync(join(packages, 'resident'), folder, { recursive: true })
+  const put = (version: string) =>
+    writeFileSync(join(folder, 'config.json'), JSON.stringify({ name: 'grown', version, functions: ['soundTts'] }))
+  for (const version of ['1', '2']) {
+    put(version)
+    await servers.refresh()
+  }
+  const newer = servers.getByKey('grown|2') as ServerRecord
+  await servers.start(newer)
+  await untilStatus(newer.key, 'running')
+  await servers.delete({ key: 'grown|1' })
+  expect(await $mapi.server.listStarted()).toMatchObject([{ version: '2' }])
+
+  // The next one was put there just now.
+  put('3')
+  await servers.delete(newer)
+  expect(existsSync(folder)).toBe(true)
+  await servers.refresh()
+
+  const near = record('near', { localPath: `${folder.toUpperCase()}/` })
+  await servers.add(near)
+  await servers.delete({ key: 'grown|3' })
+  expect(existsSync(folder)).toBe(true)
+  await servers.delete(near)
+
+  for (const version of ['4', '5']) {
+    put(version)
+    await servers.refresh()
+  }
+  await servers.delete({ key: 'grown|5' })
+  expect(existsSync(folder)).toBe(true)
+  await servers.delete({ key: 'grown|4' })
+  expect(existsSync(folder)).toBe(false)
+})
+
 test('a server outlives the page that has started it; the next one knows it, and ends it without a word from it', async () => {
   const quiet = record('quiet', { localPath: join(dataRoot, 'quiet') })
   mkdirSync(quiet.localPath)

@@ -20,6 +20,8 @@ export const useServerStore = defineStore('server', () => {
   const stored = ref<ServerRecord[]>([])
   /** What is wrong with packages that can't be read. */
   const problems = ref<string[]>([])
+  /** The keys of all packages that were ever found. */
+  const seen = new Set<string>()
   const runtimes = createServerRuntimes()
   const { getServerRuntime, openChannel, end, forget } = runtimes
   const { launch, followStart, wakeComfyUI, ping } = createServerStarts(runtimes, serverInfo)
@@ -46,6 +48,7 @@ export const useServerStore = defineStore('server', () => {
     const scan = await scanPackages(stored.value)
     problems.value = scan.problems
     for (const scanned of scan.found) {
+      seen.add(scanned.key)
       const known = findStored(scanned)
       const change = known && packageChange(known, scanned)
       if (change) await changeRecord(known.key, change)
@@ -107,6 +110,17 @@ export const useServerStore = defineStore('server', () => {
 
   const updateSetting = (key: string, setting: Record<string, any>) => changeRecord(key, { setting })
 
+  /** Whether another server lies in this one's folder or below it, such as a newer version that was just put there. */
+  async function isShared(server: ServerRecord) {
+    const { found } = await scanPackages([])
+    const all = [...stored.value, ...found.filter(({ key }) => !seen.has(key))]
+    // The case of letters makes no difference on Windows and macOS. Elsewhere a folder is rather kept.
+    const place = async (one: ServerRecord) => `${(await placeOf(one)).replaceAll('\\', '/').toLowerCase()}/`
+    const folder = await place(server)
+    const others = await Promise.all(all.filter(({ key }) => key !== server.key).map(place))
+    return others.some(other => other.startsWith(folder))
+  }
+
   async function remove(record: { key: string }) {
     const found = findRecord(record)
     if (!found) return
@@ -115,11 +129,11 @@ export const useServerStore = defineStore('server', () => {
     const info = await serverInfo(found)
     // A call may have started what needs no start by the user.
     const started = await $mapi.server.listStarted()
-    if (started.some(({ localPath }) => localPath === info.localPath)) await stop(found)
+    if (started.some(server => generateServerKey(server) === found.key)) await stop(found)
     void $mapi.server.deletes(info)
     // The path is read from a document: only a package's own folder may go.
-    if (found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath))
-      await $mapi.file.deletes(found.localPath, { isDataPath: true })
+    const isOwn = found.type === 'local' && /^model\/(?!\.{1,2}$)[^/\\]+$/.test(found.localPath)
+    if (isOwn && !(await isShared(found))) await $mapi.file.deletes(found.localPath, { isDataPath: true })
     stored.value = stored.value.filter(({ key }) => key !== found.key)
     forget(found.key)
     await $mapi.server.removeRecord(found.key)
@@ -135,13 +149,14 @@ export const useServerStore = defineStore('server', () => {
     { flush: 'sync' },
   )
 
+  const placeOf = async ({ key, type, localPath }: AnyServerRecord) =>
+    ['local', 'remote'].includes(type) ? $mapi.file.fullPath(localPath) : localPath || key
+
   /** What the host needs to address the server. */
   async function serverInfo(record: AnyServerRecord): Promise<ServerInfo> {
     const { logFile, eventChannelName } = getServerRuntime(record)
     const { name, version, type, setting = {} } = record
-    const localPath = ['local', 'remote'].includes(type)
-      ? await $mapi.file.fullPath(record.localPath)
-      : record.localPath || record.key
+    const localPath = await placeOf(record)
     const config = type === 'cloud' ? record : withState(record as ServerRecord)
     return ObjectUtil.clone({ localPath, name, version, type, setting, logFile, eventChannelName, config })
   }

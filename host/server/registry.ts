@@ -1,7 +1,7 @@
 /** The live module of every model server: found or made at the server's first use, then kept. */
 import { isAbsolute } from 'node:path'
 import { Fault, faultText } from '../../contract/fault'
-import type { ServerFunctionData, ServerInfo } from '../../contract/record'
+import { generateServerKey, type ServerFunctionData, type ServerInfo } from '../../contract/record'
 import { mainTranslate } from '../lang'
 import { log } from '../log'
 import { file } from '../services'
@@ -163,13 +163,17 @@ export async function listStarted(): Promise<ServerInfo[]> {
   return all.flatMap(found => (found.status === 'fulfilled' && found.value?.state.started) || [])
 }
 
-export const isStarted = async ({ localPath }: ServerInfo) =>
-  Boolean((await hosted.get(localPath)?.catch(() => undefined))?.state.started)
+export const isStarted = async (server: ServerInfo) =>
+  (await listStarted()).some(started => generateServerKey(started) === generateServerKey(server))
 
 /** Forgets the server's module, once it has done what it is doing: its files are read again at the next use. */
-export async function forgetServer({ localPath }: ServerInfo) {
+export async function forgetServer(server: ServerInfo) {
+  const { localPath } = server
   // A module that is still being loaded has nothing to end.
   const found = await Promise.race([hosted.get(localPath), undefined]).catch(() => undefined)
+  // Another version that lies in the same folder is at work with it.
+  const user = found?.state.started ?? found?.state.latest
+  if (user && generateServerKey(user) !== generateServerKey(server)) return
   if (found?.calls.length) return void (found.isForgotten = true)
   hosted.delete(localPath)
   await found?.module.release?.()
