@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
@@ -195,7 +195,7 @@ test('a page process ends when its host was killed while it started', async () =
   await untilEnded([Number(pid)])
 })
 
-test('the next start ends what a killed host has left, but no later process of the same number', async () => {
+test('the next start ends what a killed host has left, but no later process of the same number, and nothing of a host that lives', async () => {
   const [left, stranger] = [0, 1].map(() => spawn('sleep', ['60'], { detached: true }).pid!)
   const notes = join(notesFolder(appEnv.dataRoot), 'page-99')
   await mkdir(notes)
@@ -203,6 +203,12 @@ test('the next start ends what a killed host has left, but no later process of t
     writeFile(join(notes, String(leader)), JSON.stringify({ leader, start, mark: 'none' }))
   await note(left, startOf(left))
   await note(stranger, 'earlier')
+  const copy = join(folder, 'copy')
+  await cp(appEnv.dataRoot, copy, { recursive: true })
+  await endLeftovers(copy)
+  expect(startOf(left)).not.toBe('')
+
+  await writeFile(join(notesFolder(appEnv.dataRoot), 'host'), `process ${process.pid} earlier`)
   await endLeftovers(appEnv.dataRoot)
   expect(startOf(left)).toBe('')
   expect(startOf(stranger)).not.toBe('')

@@ -1,16 +1,25 @@
 /** Ends what a process that was killed has left running. */
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { noteChildrenIn } from './children'
-import { endGroup, type Group } from './group'
+import { endGroup, startOf, type Group } from './group'
 
 export const notesFolder = (dataRoot: string) => join(dataRoot, 'running')
+
+/** Names a running process and no later one. */
+const processName = (pid: number) => `process ${pid} ${startOf(pid)}`
 
 /** Call it before anything of the last run is taken up again; from then on this run is noted too. */
 export async function endLeftovers(dataRoot: string) {
   const folder = notesFolder(dataRoot)
-  await endNoted(folder)
+  const host = join(folder, 'host')
+  const noted = await readFile(host, 'utf8').catch(() => '')
+  // When the host that has noted them still runs, nothing is left over: the data folder was copied from its own.
+  if (noted && noted === processName(Number(noted.split(' ')[1]))) await rm(folder, { recursive: true })
+  else await endNoted(folder)
   noteChildrenIn(folder)
+  // A full disk does not keep the application from starting.
+  await writeFile(host, processName(process.pid)).catch(() => {})
 }
 
 /** Ends every program that is noted in this folder, or in one below it, and removes the folder. */

@@ -5,9 +5,10 @@ import { expect, test } from 'vitest'
 import { bringHome, dropForeignLock } from './profile'
 
 test.each([
-  ['another-computer-12', []],
-  [`${hostname()}-12`, ['SingletonLock']],
-])('after the lock of %s there is left: %j', (holder, left) => {
+  ['another computer', [], 'another-computer-12'],
+  ['the browser whose folder was copied', [], `${hostname()}-${process.pid}`],
+  ['a browser that has ended', ['SingletonLock'], `${hostname()}-4194305`],
+])('after the lock of %s there is left: %j', (_, left, holder) => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-profile-'))
   symlinkSync(holder, join(folder, 'SingletonLock'))
   dropForeignLock(folder)

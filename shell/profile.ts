@@ -57,17 +57,23 @@ const sharedDrives = [0x6969, 0x517b, 0xff534d42, 0xfe534d42, 0x01021997, 0x6573
 /**
  * A crash leaves the browser's lock behind. When the computer has another name by now, as a container has each time, the
  * browser asks the user whether another computer is at work there. On a drive of this computer we know that none is, and
- * on a virtual display nobody would answer.
+ * on a virtual display nobody would answer. A folder that was copied while it was at work holds the lock of the other's
+ * browser, which ours would ask to open the window.
  */
 export function dropForeignLock(folder: string) {
   const lock = join(folder, 'SingletonLock')
   if (!process.env.VELMORA_VIRTUAL_DISPLAY && sharedDrives.includes(statfsSync(folder).type)) return
   try {
-    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
+    const [, computer, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lock))!
+    if (computer === hostname() && worksIn(folder, pid)) return
+    for (const name of ['Lock', 'Socket', 'Cookie']) rmSync(join(folder, `Singleton${name}`), { force: true })
   } catch {
-    // there is none
+    // There is none, or its browser has ended, which the next one sees itself.
   }
 }
+
+const worksIn = (folder: string, pid: string) =>
+  readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0').includes(`--user-data-dir=${folder}`)
 
 function read(file: string): Record<string, any> {
   try {
