@@ -23,6 +23,8 @@ const cleaning = { first: 5_000, pause: 600_000, days: 1 }
 const core = () => import('./core')
 type Core = Awaited<ReturnType<typeof core>>
 
+export const comeForward = async () => (await core()).comeForward()
+
 export async function start(launch: Promise<Launch>) {
   catchFailures()
   try {

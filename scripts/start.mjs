@@ -3,9 +3,17 @@
  * virtual one. Plain JavaScript on Node's own modules, since nothing is installed yet.
  */
 import { tmpdir } from 'node:os'
+import { userData } from '../host/user-data.mjs'
+import { callInstance } from '../shell/instance.mjs'
 import { hasDisplay, prepare, refuse } from './prepare.mjs'
 import { virtualScreen } from './screen.mjs'
 
+// An open one goes on with the files that it began with: what is new waits for the first start after it has ended.
+const answer = await callInstance(userData).catch(() => '') // there is no such folder yet
+if (answer) {
+  console.log(answer)
+  process.exit()
+}
 await prepare({ build: true })
 if (!hasDisplay()) {
   // It keeps its key and its socket there.

@@ -147,10 +147,13 @@ test('a second start brings the hidden window back as it was', async () => {
   await expect.poll(geometries).toEqual([large])
   await page.evaluate(() => $mapi.app.windowHide('main'))
   await expect.poll(geometries).toEqual([])
-  const second = spawnSync(application.host.spawnfile, application.host.spawnargs.slice(1), { env: application.env })
-  expect(second.status).toBe(0)
-  // Whoever sits at another display than this one would see nothing.
-  expect(String(second.stdout)).toContain(`kill ${application.host.pid}`)
+  for (const program of ['scripts/start.mjs', 'dist-host/main.js']) {
+    // Without any program nothing can be installed or built, which would take away the files that are in use.
+    const second = spawnSync(process.execPath, [program], { env: { ...application.env, PATH: '' } })
+    expect(second.status).toBe(0)
+    // Whoever sits at another display than this one would see nothing.
+    expect(String(second.stdout)).toContain(`kill ${application.host.pid}`)
+  }
   await expect.poll(geometries).toEqual([large])
   await page.evaluate(() => $mapi.app.windowMax('main'))
   await expect.poll(geometries).toEqual([normal])
