@@ -51,6 +51,21 @@ test.each(toolCases)('$biz makes its file, which its card plays', async ({ biz, 
   if (await card(id).locator('video').count()) await card(id).locator('video[poster]').waitFor()
 })
 
+test('a film that the browser cannot decode stays as it is; its card shows a picture and the length, and plays a copy', async () => {
+  const phone = clip('new phone.mp4')
+  const id = await submit('VideoMerge', { videos: [phone, phone] })
+  await succeeded(id)
+  expect(describeMedia((await read(id)).result.url)).toBe('hevc (Main 10) 64x36 + aac, 16 s')
+  await card(id).locator('video[poster]').waitFor()
+  const play = card(id).getByRole('button', { name: 'Play' })
+  expect(await play.textContent()).toBe('00:15')
+  await play.click()
+  const video = card(id).locator('video')
+  await until('the copy to play', () =>
+    video.evaluate((video: HTMLVideoElement) => video.videoWidth * video.currentTime),
+  )
+})
+
 test('a wrong value is told before a missing file, and nothing is submitted; a chosen file outlasts a look elsewhere', async () => {
   expect(await submit('VideoSpeed', { paramValues: { speed: 0 } })).toBeUndefined()
   await page.getByText('Please set a valid playback speed').waitFor()
