@@ -1,0 +1,16 @@
+import '../../../test/mapi'
+import { afterAll, expect, test } from 'vitest'
+import { describeMedia, numbersOf, openClips } from '../../../test/clips'
+import { runTask } from '../../../test/runner'
+import { presets } from './presets'
+
+const { clip, remove } = openClips()
+afterAll(remove)
+
+test('what is trimmed has a picture from its beginning to its end, and phones can play it', async () => {
+  const loop = '-stream_loop 2 -i {input1} -c copy {output1:mp4}'.split(' ')
+  const film = await runTask('Ffmpeg', { input1: clip('10 bit phone.mp4'), commands: loop })
+  const { output1 } = await runTask('Ffmpeg', { input1: film.output1, commands: presets.trimVideo.commands })
+  expect(describeMedia(output1)).toBe('h264 64x36 + aac, 10 s')
+  expect(numbersOf(output1)).toHaveLength(250)
+})
