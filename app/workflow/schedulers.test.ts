@@ -1,5 +1,5 @@
 import { dataRoot } from '../../test/mapi'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { goodKey, startChatServer } from '../../test/chat-server'
@@ -154,6 +154,15 @@ test('files are copied and moved to free names, or in place of a file, never of 
     `列出文件错误: ${place('a.mp4')} 不是文件夹`,
     {},
   ])
+})
+
+test.each([
+  ['Scene 1.mp4', 'scene 2.mp4', 'Scene 10.mp4', 'Scene 11.mp4'],
+  ['a.mp4', 'a_1.mp4', 'a_2.mp4', 'a_10.mp4', 'B.mp4'],
+])('the files of a folder come in the order in which people number them: %s, %s …', async (...names) => {
+  const numbered = mkdtempSync(join(dataRoot, 'numbered-'))
+  for (const name of names) writeFileSync(join(numbered, name), '')
+  expect(await run('FileList', {}, { Path: numbered })).toEqual({ Files: names.map(name => join(numbered, name)) })
 })
 
 test.each([
