@@ -3,7 +3,7 @@ import '../../test/mapi'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { beatsOf, describeMedia, openClips, sentencesIn } from '../../test/clips'
+import { beatsOf, describeMedia, numbersOf, openClips, sentencesIn } from '../../test/clips'
 import { addPackage } from '../../test/nine'
 import { kinds } from '../start/kinds'
 import { translate } from '../lang'
@@ -130,4 +130,14 @@ test('a video is cut by its sentences, of which the last stays as exactly in its
   expect(seen).toHaveLength(10)
   for (const times of [seen, heard])
     expect(times.filter((time, index) => Math.abs(time - (100 + index * 310)) > 80)).toEqual([])
+})
+
+test('where sentences overlap each picture is seen once, in the order of the list', async () => {
+  const { record } = await make('VideoQuickCut', { video: clip('downloaded.mp4'), soundAsr: studio })
+  const sentence = (start: number, end: number, include = true) => ({ start, end, text: 'Said', include })
+  const records = [sentence(5000, 6000), sentence(1000, 2000), sentence(1400, 1600, false), sentence(1600, 5200)]
+  await runnerOf('VideoQuickCut').answer(record.id, { records }, { status: 'queue' })
+  const numbers = numbersOf((await make('VideoQuickCut', { taskId: record.id })).video).map(([number]) => number)
+  const run = (from: number, to: number) => Array.from({ length: to - from }, (_, place) => from + place)
+  expect(numbers).toEqual([...run(125, 150), ...run(25, 125)])
 })

@@ -6,7 +6,7 @@ import type { AsrRecord, ModelFormValue } from '../../../app/model/value'
 import { defineRunner, type Runner } from '../../../app/task/defineRunner'
 import { cutVideo } from '../../../app/task/ffmpeg/cut/cut'
 import { mediaDuration, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
-import type { Range } from '../../../app/task/ffmpeg/ranges'
+import { joinRanges, rangesBetween, type Range } from '../../../app/task/ffmpeg/ranges'
 import type { Watch } from '../../../app/task/ffmpeg/run'
 import { recognise, speechOf, type Recognised } from '../../../app/speech/recognise'
 
@@ -54,16 +54,23 @@ export const videoQuickCut: Runner<Ask, Job> = {
 }
 
 async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[], watch: Watch) {
+  const included = records.filter(({ include }) => include)
+  if (!included.length) throw new Fault(translate('error.noSegmentSelected'))
+  return cutVideo(video, includedRanges(included, await mediaDuration(video, true)), watch)
+}
+
+/** In the order of the list, each moment once: sentences may overlap. One that stays is never cut for another that does not. */
+function includedRanges(included: QuickCutRecord[], whole: number) {
   const ranges: Range[] = []
-  const whole = await mediaDuration(video, true)
-  for (const { start: startMs, end, include } of records) {
-    const endMs = Math.min(end, whole)
-    const last = ranges.at(-1)
-    if (!include) continue
-    // Where nothing lies between two records there is nothing to cut.
-    if (last && (startMs === last.endMs || startMs === last.endMs + 1)) last.endMs = endMs
-    else ranges.push({ startMs, endMs })
+  for (const { start, end } of included) {
+    const seen = ranges.filter(({ startMs, endMs }) => startMs < end && start < endMs)
+    const others = joinRanges([{ startMs: 0, endMs: start }, ...seen, { startMs: end, endMs: whole }], whole)
+    for (const range of rangesBetween(others, whole)) {
+      const last = ranges.at(-1)
+      // Where nothing lies between two records there is nothing to cut.
+      if (last && (range.startMs === last.endMs || range.startMs === last.endMs + 1)) last.endMs = range.endMs
+      else ranges.push(range)
+    }
   }
-  if (!ranges.length) throw new Fault(translate('error.noSegmentSelected'))
-  return cutVideo(video, ranges, watch)
+  return ranges
 }
