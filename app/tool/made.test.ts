@@ -71,6 +71,12 @@ test('a sound of one channel is as loud in a video as it was alone', async () =>
   expect(loudnessOf(await make('VideoMergeAudio', { video: 'silent.mp4', ...added }))).toBeGreaterThan(0.9)
 })
 
+test.each([2, 60])('a song that is longer than the film fades out at its end, also within %d s', async seconds => {
+  const added = { audio: 'beats.mp4', volume: 40, loopAudio: false, fadeInTime: 0, fadeOutTime: seconds * 1000 }
+  const { heard } = beatsOf(await make('VideoMergeAudio', { video: 'silent.mp4', ...added }))
+  expect(heard, 'the second beep is too quiet').toEqual([expect.closeTo(100, -2)])
+})
+
 test('a picture is shown before a video, and grows', async () => {
   const intro = { position: 'start', duration: 2, animation: 'zoom', zoomPercent: 50 }
   const grown = look(await make('VideoMergeImage', { video: 'green.mp4', image: 'blue.png', ...intro }), 1.9)
