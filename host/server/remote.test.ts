@@ -77,6 +77,16 @@ test.each<[string, object, object]>([
   expect(remote.files).toHaveLength('voice' in sent && sent.voice === sound ? 1 : 2)
 })
 
+test('a server that sends the config.json of its package has the same forms and defaults', async () => {
+  const config = { functions: ['soundClone'], ziruVizuva: { functions: { soundClone: { param } } } }
+  remote.answers.config = () => config
+  const packed = { ...server, localPath: inRoot('packed'), config: { ...server.config, config } }
+  const module = await getModule(packed)
+  expect(await module.config!()).toMatchObject({ data: { functions: { soundClone: { param } } } })
+  await callFunction(packed, 'soundClone', { id: 'Packed_1', param: {} })
+  expect(remote.task().modelConfig.param).toEqual({ note: sound, voice: sound })
+})
+
 test('a task is followed until it ends; nobody else gets in, and nothing is sent for them', async () => {
   const steps = [remote.say('running', 'half a mar'), remote.say('running', 'ker\n')]
   remote.answers.query = () => steps.shift() ?? remote.say('success', marker(remote.task().id, { records: [1] }).trim())

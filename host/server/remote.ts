@@ -1,6 +1,6 @@
 /** Model servers on other machines: their files go there, the task is followed, and its result is fetched. */
 import { setTimeout as pause } from 'node:timers/promises'
-import { recordOf, recordsOf, textOf } from '../../contract/data'
+import { isRecord, recordOf, recordsOf, textOf } from '../../contract/data'
 import { Fault, faultText } from '../../contract/fault'
 import { functionNames } from '../../contract/form-field'
 import { EncodeUtil } from '../../service/encode'
@@ -34,6 +34,12 @@ const left = {
   },
 }
 
+/** What the server says of each function. Where it sends the `config.json` of a package, that stands with the program. */
+function functionsOf({ functions, ziruVizuva }: Record<string, any>) {
+  const known = isRecord(functions) ? functions : recordOf(recordOf(ziruVizuva).functions)
+  return Object.fromEntries(functionNames(functions).map(name => [name, { content: '', param: [], ...known[name] }]))
+}
+
 /** A form of the page does not show which file the server would take, so one that is empty there is left to the server. */
 const isLeftOut = (name: string, param: Record<string, any>) =>
   !Object.hasOwn(param, name) || (!param[name] && Object.hasOwn(recordOf(param._), name))
@@ -56,7 +62,8 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
 
     async function submit() {
       const upload = (path: string | File) => RemoteApi.upload(address(), path, signal)
-      const fields = recordsOf(formOf(recordOf(link.ServerInfo.config.config), name, data))
+      const functions = functionsOf(recordOf(link.ServerInfo.config.config))
+      const fields = recordsOf(formOf({ functions }, name, data))
       const modelConfig = await uploadFiles(name, given, fields, upload)
       // After the upload: a file that the server itself names is none of this machine.
       const leftOut = fields.filter(field => isLeftOut(field.name, recordOf(given.param)))
@@ -159,18 +166,11 @@ export function createRemoteServer(link: ServerLink): ServerOperations {
     async config() {
       const { data, msg } = await RemoteApi.config(address())
       if (!data) throw new Fault(msg || 'Remote config fetch failed')
-      const { description, functions } = recordOf(data)
+      const about = recordOf(data)
       return {
         code: 0,
         msg: 'ok',
-        data: {
-          httpUrl: address(),
-          content: textOf(description),
-          // Some servers only name their functions.
-          functions: Object.fromEntries(
-            functionNames(functions).map(name => [name, { content: '', param: [], ...recordOf(functions)[name] }]),
-          ),
-        },
+        data: { httpUrl: address(), content: textOf(about.description), functions: functionsOf(about) },
       }
     },
     ...exclusiveMethods(run),
