@@ -61,7 +61,7 @@ export const ownTexts = {
   'error.onePicture': ['this is a photo, not a video', '这是一张照片，不是视频'],
   'error.pageCrashed': ['The window crashed twice while this task was at work, so the task was stopped. Please try again; if that does not help, use smaller files or other settings', '处理此任务时窗口两次崩溃，任务已停止。请重试；如仍然失败，请换用较小的文件或其他设置'],
   'error.remoteUnreachable': ['{address} does not answer ({reason}). Check that the model server runs there and can be reached', '{address} 没有响应（{reason}），请检查该模型服务是否已启动且网络可达'],
-  'error.resultNotFetched': ['“{address}” could not be fetched: {reason}\nThe model has done its work: "Retry Task" only fetches what is missing', '“{address}”获取失败：{reason}\n模型已完成生成，「重试任务」只会重新获取缺少的文件'],
+  'error.resultNotFetched': ['A file of the result could not be fetched: {reason}\nThe model has done its work: "Retry Task" only fetches what is missing. If the address has expired, submit a new task\n{address}', '结果文件获取失败：{reason}\n模型已完成生成，「重试任务」只会重新获取缺少的文件；如地址已过期，请重新提交任务\n{address}'],
   'error.secretsLocked': ['Your API keys cannot be read or stored: the password store of this computer is locked. Please unlock it and try again', '无法读取或保存 API 密钥：本机的密码库已锁定，请解锁后重试'],
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
   'error.speechNoText': ['There is no text to speak', '合成文本为空'],
