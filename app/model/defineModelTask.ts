@@ -2,6 +2,7 @@
 import { Fault } from '../../contract/fault'
 import { useServerStore } from '../server/store'
 import type { TaskRecord } from '../task/row'
+import { taskCancelled } from '../task/run'
 import type { TaskKind } from '../task/runtime'
 import { hasAnswer, TaskService } from '../task/service'
 import { answerData } from './call'
@@ -19,6 +20,8 @@ interface ModelTask extends Pick<TaskKind, 'outside'> {
 
 export function defineModelTask({ input, failure, result, ...kind }: ModelTask): TaskKind {
   const { biz } = kind
+  /** Give up the results that are being kept: the web may take minutes to send one. */
+  const cancels = new Map<number, (reason: Fault) => void>()
   return {
     ...kind,
     needs: bizId => neededServer(bizId),
@@ -40,9 +43,12 @@ export function defineModelTask({ input, failure, result, ...kind }: ModelTask):
     async successFunc(bizId) {
       const task = await TaskService.get(bizId)
       if (!task) throw new Fault('record not found')
-      const kept = await result(task.jobResult.data?.data, task)
+      const cancelled = new Promise<never>((_, giveUp) => cancels.set(bizId, giveUp))
+      const keeping = result(task.jobResult.data?.data, task)
+      const kept = await Promise.race([keeping, cancelled]).finally(() => cancels.delete(bizId))
       await TaskService.update(bizId, { status: 'success', endTime: Date.now(), result: kept })
     },
+    requestCancelFunc: bizId => cancels.get(bizId)?.(taskCancelled()),
     async failFunc(bizId, statusMsg) {
       await TaskService.update(bizId, { status: 'fail', statusMsg, endTime: Date.now() })
     },

@@ -2,12 +2,15 @@ import { dataRoot } from '../../test/mapi'
 import { addNine, setAnswers } from '../../test/nine'
 import '../../test/runner'
 import { cpSync, existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { eventually } from '../../test/eventually'
 import { serve } from '../../test/serve'
 import { translate } from '../lang'
 import { useServerStore } from '../server/store'
 import { TaskService, type NewTask } from '../task/service'
+import { useTaskStore } from '../task/store'
 import { waitTaskResult } from '../task/wait'
 import { soundGenerateCall } from './call'
 
@@ -157,6 +160,19 @@ test('a result on the web is fetched until it is there, and its model is not ask
   const { status, result } = await ended(failed.id)
   expect([status, result.page]).toEqual(['success', url[2]])
   expect(result.url.map((file: string) => readFileSync(file, 'utf8'))).toEqual(Object.keys(answers))
+})
+
+test('who cancels while a result is fetched need not wait for a server that has fallen silent', async () => {
+  const requests: ServerResponse[] = []
+  const web = await serve((_, response) => void requests.push(response))
+  onTestFinished(web.stop)
+  await setAnswers({ look: { url: web.url, End: true } })
+  const modelConfig = { funcName: 'look', resultDef: [{ name: 'url', type: 'file' }] }
+  const id = await TaskService.submit({ ...server, biz: 'GeneralModel', modelConfig })
+  await eventually(() => expect(requests).toHaveLength(1))
+  useTaskStore().requestCancel('GeneralModel', id)
+  expect(await ended(id)).toMatchObject({ status: 'fail', statusMsg: translate('task.cancelled') })
+  requests[0].end()
 })
 
 test('what could not be saved is made anew once its model has written another file over it', async () => {
