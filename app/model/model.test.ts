@@ -13,6 +13,7 @@ import { TaskService, type NewTask } from '../task/service'
 import { useTaskStore } from '../task/store'
 import { waitTaskResult } from '../task/wait'
 import { soundGenerateCall } from './call'
+import { neededServer } from './server'
 
 const server = { serverName: 'nine', serverTitle: 'Nine', serverVersion: '1.0.0' }
 const sound = join(dataRoot, 'sound.wav')
@@ -153,6 +154,8 @@ test('a result on the web is fetched until it is there, and its model is not ask
   const modelConfig = { funcName: 'look', resultDef: [{ name: 'url', type: 'files' }] }
   const failed = await run({ biz: 'GeneralModel', modelConfig })
   expect(failed).toMatchObject({ status: 'fail', statusMsg: expect.stringContaining(url[2]) })
+  // However long others keep the model busy.
+  expect(await neededServer(failed.id)).toBeUndefined()
 
   await setAnswers({ look: { error: 'asked again' } })
   answers['/lost.wav'] = [200]
