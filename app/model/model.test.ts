@@ -178,6 +178,14 @@ test('who cancels while a result is fetched need not wait for a server that has 
   requests[0].end()
 })
 
+test('speech that its model has left on the web is made anew', async () => {
+  await setAnswers({ soundTts: { url: 'http://127.0.0.1/a.wav' } })
+  const failed = await run({ biz: 'SoundGenerate', modelConfig: { type: 'SoundTts', text: 'a' } })
+  await setAnswers(answers)
+  await TaskService.retry(failed)
+  expect(await ended(failed.id)).toMatchObject({ status: 'success', result: url })
+})
+
 test('what could not be saved is made anew once its model has written another file over it', async () => {
   await $mapi.config.set('hubRoot', join(sound, 'no folder'))
   const failed = await run({ biz: 'SoundGenerate', modelConfig: { type: 'SoundTts', text: 'a' } })

@@ -19,8 +19,8 @@ export type TaskServer = { serverName: string; serverTitle: string }
 /** Whether the one model call that the task consists of was successful. */
 export const hasAnswer = ({ jobResult }: Pick<TaskRecord, 'jobResult'>) => jobResult.data?.type === 'success'
 
-const isUntouched = async (file: string, since: number) =>
-  isWebAddress(file) || ((await $mapi.file.exists(file)) && (await $mapi.file.stat(file)).lastModified <= since)
+const isUntouched = async (path: string, since: number) =>
+  (await $mapi.file.exists(path)) && (await $mapi.file.stat(path)).lastModified <= since
 
 const usersTasks: TaskFilter = { type: TaskType.User }
 
@@ -116,11 +116,13 @@ export const TaskService = {
    * made for it and could not be saved is not made again, unless the model has written another file over it since.
    */
   async retry(record: TaskRecord) {
-    const { biz, id, jobResult, endTime } = record
+    const { biz, id, jobResult, modelConfig, endTime } = record
     if (jobResult.isIncomplete) await complete(record)
     const again = { status: 'queue', statusMsg: '', startTime: Date.now(), endTime: 0 } as const
-    const files = [jobResult.data?.data?.url].flat().filter(Boolean)
-    const areUntouched = await Promise.all(files.map(file => isUntouched(String(file), endTime ?? 0)))
+    const files = [jobResult.data?.data?.url].flat().filter(Boolean).map(String)
+    // Only files that the package defines are fetched from there.
+    const isOnWeb = (file: string) => modelConfig.resultDef && isWebAddress(file)
+    const areUntouched = await Promise.all(files.map(file => isOnWeb(file) || isUntouched(file, endTime ?? 0)))
     const isMade = hasAnswer({ jobResult }) && areUntouched.every(Boolean)
     if (jobResult.step || isMade) await updateRow(id, again)
     else await updateRow(id, { ...again, jobResult: {}, result: {} }, { mergeResult: false })
