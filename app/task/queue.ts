@@ -330,8 +330,8 @@ export function createTaskQueue() {
   /** Whether nothing else was at work when the page crashed. */
   const crashedAlone = (biz: string, bizId: TaskId) => suspects.wasAlone(keyOf({ biz, bizId }))
 
-  /** For whoever ends a task that the queue does not know. */
-  const forgetCrashes = (biz: string, bizId: TaskId) => suspects.forget(keyOf({ biz, bizId }))
+  /** For whoever ends a task that has crashed the page, and that the queue does not know. */
+  const blame = (biz: string, bizId: TaskId) => suspects.blame(keyOf({ biz, bizId }))
 
   return {
     register: (biz: string, kind: TaskBiz) => void kinds.set(biz, kind),
@@ -342,6 +342,6 @@ export function createTaskQueue() {
     forgetCancel,
     cancelCheck,
     crashedAlone,
-    forgetCrashes,
+    blame,
   }
 }

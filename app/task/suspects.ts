@@ -27,7 +27,7 @@ export function createSuspects() {
   for (const [key, times] of earlier)
     // The guilty one may have been at work in all the crashes of the others.
     if (!crashes.has(key)) crashes.set(key, isGuilty && times < Infinity ? 1 : times)
-  for (const [key, times] of crashes) notes.crashes.set(key, String(times))
+  for (const [key, times] of crashes) suspect(key, times)
   const turns = new Map([...crashes.keys()].map((key, turn) => [key, turn]))
 
   const calmUntil = crashes.size && Date.now() + calmTime
@@ -44,6 +44,22 @@ export function createSuspects() {
       atWork.add(key)
       notes.atWork.set(key, String(begun.get(key)))
     }
+  }
+
+  function suspect(key: string, times: number) {
+    if (times > 0) {
+      crashes.set(key, times)
+      notes.crashes.set(key, String(times))
+    } else {
+      crashes.delete(key)
+      notes.crashes.delete(key)
+    }
+  }
+
+  function forget(key: string) {
+    suspect(key, 0)
+    begun.delete(key)
+    rest(key, true)
   }
 
   return {
@@ -73,11 +89,13 @@ export function createSuspects() {
     rest,
 
     /** It has ended: whoever tries it again begins anew. */
-    forget(key: string) {
-      crashes.delete(key)
-      notes.crashes.delete(key)
-      begun.delete(key)
-      rest(key, true)
+    forget,
+
+    /** It is known to have crashed the page, and has ended. Of the crashes that it was at work in, no other is suspected. */
+    blame(guilty: string) {
+      const own = earlier.get(guilty) ?? 0
+      forget(guilty)
+      for (const key of crashes.keys()) suspect(key, (earlier.get(key) ?? 0) - own)
     },
   }
 }

@@ -118,7 +118,7 @@ export const useWorkflowStore = defineStore('workflow', () => {
         const reason = StringUtil.replaceParam('节点 {title} 的脚本没有返回，运行已停止', { title })
         stopped.push(reason)
         await failRun(run, reason)
-        useTaskStore().forgetCrashes('Workflow', run.id)
+        useTaskStore().blame('Workflow', run.id)
       } else if (run.status === 'idle') await dispatch(run.id, run.data.params)
       else await goOn(run)
     }
