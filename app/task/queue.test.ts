@@ -1,5 +1,5 @@
 import { openPage } from '../../test/mapi'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '../../test/eventually'
 import { translate } from '../lang'
 import { useTaskStore } from './store'
@@ -59,6 +59,19 @@ test.concurrent.each<Case>([
   await task.ended()
   expect(await task.row()).toMatchObject({ status, statusMsg })
   expect(task.heard.filter(type => type !== 'running')).toEqual([status])
+})
+
+test('the time that the machine sleeps is no time at work', async () => {
+  let finish = () => {}
+  const task = await submit({ runFunc: () => new Promise(done => (finish = () => done('success'))) })
+  await eventually(() => expect(task.heard).toEqual(['running']))
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000 })
+  // It comes before the queue is looked through again.
+  await (await submit({})).ended()
+  finish()
+  await task.ended()
+  expect((await task.row()).status).toBe('success')
 })
 
 test('an end that cannot be written is written as soon as it can be', async () => {

@@ -67,6 +67,8 @@ export function createTaskQueue() {
   let records: TaskQueueRecord[] = []
   let changed = false
   let timer: ReturnType<typeof setTimeout> | undefined
+  /** When the next pass should come. */
+  let due = Infinity
 
   let givenUp = new Map<string, string>()
   const ready = loadGivenUp().then(
@@ -124,11 +126,17 @@ export function createTaskQueue() {
 
   function schedule(wait: number) {
     clearTimeout(timer)
+    // One that is late stays late.
+    due = Math.min(due, Date.now() + wait)
     timer = setTimeout(pass, wait)
   }
 
   /** One look at every record. What it starts is not awaited; each outcome calls for the next pass. */
   function pass() {
+    // The machine may have slept, which is no time at work.
+    const late = Date.now() - due
+    due = Infinity
+    for (const record of records) if (record.runStart) record.runStart += late
     const taken = new Set<string>()
     /** An earlier task may need anything, as long as nobody has found out what. */
     let unknown = false
