@@ -1,6 +1,6 @@
 import { dataRoot } from '../../test/mapi'
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { translate } from '../lang'
 import { useTaskStore } from './store'
@@ -28,7 +28,7 @@ async function work(step: string, left: object) {
 }
 
 interface Job {
-  Cut: { parts: number }
+  Cut: { parts: number; sound?: string }
   Choose: { times: number[] }
   Pass: void
   Join: { file: string }
@@ -39,12 +39,17 @@ const trim = defineRunner<{ video: string }, Job>({
   biz: 'Trim',
   steps: {
     Cut: () => work('Cut', { parts: 3 }),
-    Choose: { pause: 'msg.taskNotCompleteConfirm', work: () => work('Choose', { times: [] }) },
+    Choose: {
+      pause: 'msg.taskNotCompleteConfirm',
+      lists: { times: {} },
+      work: () => work('Choose', { times: [] }),
+    },
     Pass: pass,
     Join: ({ job }) => work(`Join ${job.Cut.parts} ${job.Choose.times}`, { file: film }),
     Confirm: { pause: 'msg.taskNotCompleteConfirmFinal', type: TaskType.System },
   },
   result: ({ Join }) => ({ url: Join.file }),
+  made: ({ Cut, Join }) => [Cut.sound ?? '', Join.file],
   outputs: { video: 'url' },
 })
 useTaskStore().register('Trim', trim)
@@ -131,6 +136,23 @@ test('a task whose video has gone while it waited fails when the user lets it go
   await useTaskStore().dispatch('Trim', id)
   await vi.waitUntil(async () => (await TaskService.get(id))!.status === 'fail')
   expect((await wait(id)).msg).toBe(translate('error.fileGone', { path: video }))
+})
+
+test('what the user has answered stays, whatever file is gone; a result comes back with its drive', async () => {
+  answers = { Cut: { parts: 3, sound: join(dataRoot, 'tidied away.mp3') } }
+  const { id } = await submit()
+  const made = join(dataRoot, 'drive', 'film.mp4')
+  answers = { 'Join 3 1,2': { file: made } }
+  await choose(id)
+  await wait(id)
+  await trim.answer(id, {}, { status: 'queue' })
+  expect((await wait(id)).msg).toBe(translate('error.fileGone', { path: made }))
+
+  mkdirSync(dirname(made))
+  writeFileSync(made, 'film')
+  await TaskService.retry((await TaskService.get(id))!)
+  expect((await wait(id)).data).toMatchObject({ status: 'success' })
+  expect(ran).toEqual(['Cut', 'Choose', 'Join 3 1,2'])
 })
 
 test('nothing but a whole result is a success; a step whose file has gone is done again', async () => {

@@ -41,7 +41,7 @@ type Work<Ask, Job, Left> = (input: StepInput<Ask, Job>) => Answer<Left> | Promi
 interface UserStep<Ask, Job, Left> {
   /** Tells the user what the task waits for. */
   pause: TextKey
-  /** The lists that the answer holds, with an entry as each must be. */
+  /** The lists that the answer holds, with an entry as each must be. Without any the user only agrees. */
   lists?: Record<string, object>
   /** Only tasks of this type wait, others pass. */
   type?: TaskType
@@ -160,17 +160,21 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     return JSON.parse(JSON.stringify(job), (_, value) => places.get(value) || value)
   }
 
-  /** The first finished step whose file is gone, if any: the temp folder keeps what could not be saved for a day only. */
-  async function lostStep({ jobResult }: TaskRecord) {
-    for (const name of names) {
-      if (name === jobResult.step) return
-      for (const file of filesOf({ [name]: jobResult[name] })) if (!(await $mapi.file.exists(file))) return name
-    }
+  /**
+   * The finished step to do again, if any: a file that it has made is gone for good, and still needed. The temp folder keeps
+   * what could not be saved for a day only. What lies before an answer of the user stays: the answer would go with it.
+   */
+  async function lostStep({ jobResult }: TaskRecord, reached: string) {
+    const place = [...names, 'End'].indexOf(reached)
+    const answered = names.slice(0, place).findLastIndex(name => 'lists' in steps.get(name)!)
+    const isMade = names.slice(place).every(name => typeof steps.get(name) !== 'function')
+    for (const name of names.slice(answered + 1, place))
+      for (const file of filesOf({ [name]: jobResult[name] }, isMade)) if (await isGone(file)) return name
   }
 
-  function filesOf(jobResult: TaskRecord['jobResult']) {
+  function filesOf(jobResult: TaskRecord['jobResult'], onlyResult = false) {
     const job = entriesOf(jobResult) as Job
-    return (made?.(job) ?? Object.values(result(job))).filter(Boolean)
+    return ((!onlyResult && made?.(job)) || Object.values(result(job))).filter(Boolean)
   }
 
   return {
@@ -181,7 +185,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
     async runFunc(bizId, _param, run) {
       const record = await read(bizId)
-      const step = (await lostStep(record)) ?? (record.jobResult.step || names[0])
+      const reached = record.jobResult.step || names[0]
+      const step = (await lostStep(record, reached)) ?? reached
       if (step === 'End') return 'success'
       if (!steps.has(step)) throw new Fault(`${biz}.runFunc: unknown jobResult.step: ${step}`)
       return runFrom(step, record, run)
@@ -248,6 +253,13 @@ async function read(bizId: TaskId) {
   const record = await TaskService.get(bizId)
   if (!record) throw new Fault('record not found')
   return record
+}
+
+/** Where its folder is missing, too, its drive may be away. Then nothing is made in its place, and the user reads why. */
+async function isGone(file: string) {
+  if (await $mapi.file.exists(file)) return false
+  if (await $mapi.file.exists(file.replace(/[/\\][^/\\]*$/, ''))) return true
+  throw new Fault(`FileNotFound: ${file}`)
 }
 
 /** The time for which it has rested, as while the user answers, is none of the task's own. */
