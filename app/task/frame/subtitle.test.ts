@@ -19,13 +19,18 @@ test.each([
     ['0 A long one', '1000 A long one/Hm', '1200 A long one', '4000 '],
   ],
   [
+    'a text stays at its place between two others that follow one another',
+    ['0-6000 Narrator', '1000-2000 A', '2100-4000 B'],
+    ['0 Narrator', '1000 Narrator/A', '2000 Narrator/B', '4000 Narrator', '6000 '],
+  ],
+  [
     'those that touch, or overlap by little, follow one another',
     ['0-1001 A', '1000-2200 B', '2000-2300 C', '2300-2500 D'],
     ['0 A', '1001 B', '2200 C', '2300 D', '2500 '],
   ],
   [
-    'those that come and go almost together do so at once',
-    ['1000-3000 你好', '1100-2900 Hello'],
+    'those that come and go almost together do so at once, as they stand in the file',
+    ['1100-2900 你好', '1000-3000 Hello'],
     ['1000 你好/Hello', '3000 '],
   ],
   ['a text that is there twice is seen once', ['0-1000 A', '0-1000 A'], ['0 A', '1000 ']],
