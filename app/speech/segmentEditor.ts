@@ -97,7 +97,7 @@ export function createSegmentEditor<T extends Segment>() {
     mergeSelected(merge: (run: T[]) => Partial<T>) {
       const run = selectedRun()
       if (!run) return false
-      const joined = shallowReactive({ ...run[0], end: run.at(-1)!.end, ...merge(run) })
+      const joined = shallowReactive({ ...run[0], end: Math.max(...run.map(({ end }) => end)), ...merge(run) })
       segments.value = segments.value.toSpliced(segments.value.indexOf(run[0]), run.length, joined)
       selected.value.clear()
       return true

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { createSegmentEditor } from './segmentEditor'
 import { countSpeechUnits, join, mergeBlanks, optimiseTimeline, withSilence, type Segment } from './segments'
 
 const segment = ([start, end, text = '']: [number, number, string?]): Segment => ({ start, end, text })
@@ -60,4 +61,20 @@ test('neighbours are joined, and a text without time takes the silence behind it
   const ten = '今天天气很好我们出去'
   expect(optimise([1000, 2000, ten], [2001, 5000])).toEqual([[1000, 3440], [3441, 5000], 1, 0])
   expect(optimise([1000, 2000, ten], [2001, 3000], [3001, 9000, 'a'])).toEqual([[1000, 3000], [3001, 9000], 1, 1])
+})
+
+test('a sentence that is joined with one within it ends as late as before', () => {
+  const editor = createSegmentEditor()
+  const ways = [
+    () => editor.mergeToPrevious(editor.segments[1]),
+    () => {
+      editor.segments.forEach(editor.toggle)
+      editor.mergeSelected(() => ({}))
+    },
+  ]
+  for (const join of ways) {
+    editor.open(read('0-5000 a, 1000-2000 b'))
+    join()
+    expect(editor.segments).toMatchObject([{ start: 0, end: 5000 }])
+  }
 })

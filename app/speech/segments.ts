@@ -37,9 +37,9 @@ export const segmentCapacity = ({ start, end }: Segment, wordsPerMinute: number)
 
 export const joinTexts = (texts: string[]) => texts.filter(Boolean).join('；')
 
-/** The first takes the time and the text of the second. */
+/** The first takes the time and the text of the second, which may lie within it. */
 export function join(first: Segment, second: Segment) {
-  first.end = second.end
+  first.end = Math.max(first.end, second.end)
   if (!isBlank(second)) first.text = (isBlank(first) ? '' : `${first.text}；`) + second.text.trim()
 }
 
