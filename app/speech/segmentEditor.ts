@@ -110,7 +110,8 @@ export function createSegmentEditor<T extends Segment>() {
       if (!segment || start <= segment.start + 1 || start >= segment.end) return false
       const behind = shallowReactive({ ...segment, ...more, start })
       segment.end = start - 1
-      segments.value = segments.value.toSpliced(segments.value.indexOf(segment) + 1, 0, behind)
+      // Another sentence may have begun before.
+      segments.value = [...segments.value, behind].sort((one, other) => one.start - other.start)
       return true
     },
   })

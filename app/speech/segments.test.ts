@@ -78,3 +78,11 @@ test('a sentence that is joined with one within it ends as late as before', () =
     expect(editor.segments).toMatchObject([{ start: 0, end: 5000 }])
   }
 })
+
+test('what is split stays in the order of time, whatever lies within it', () => {
+  const editor = createSegmentEditor()
+  editor.open(read('0-5000 a, 1000-2000 b'))
+  editor.time = 3000
+  editor.split()
+  expect(editor.segments).toEqual(read('0-2999 a, 1000-2000 b, 3000-5000 a'))
+})
