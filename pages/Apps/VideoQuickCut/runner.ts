@@ -63,8 +63,7 @@ async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[
 function includedRanges(included: QuickCutRecord[], whole: number) {
   const ranges: Range[] = []
   for (const { start, end } of included) {
-    const seen = ranges.filter(({ startMs, endMs }) => startMs < end && start < endMs)
-    const others = joinRanges([{ startMs: 0, endMs: start }, ...seen, { startMs: end, endMs: whole }], whole)
+    const others = joinRanges([{ startMs: 0, endMs: start }, ...ranges, { startMs: end, endMs: whole }], whole)
     for (const range of rangesBetween(others, whole)) {
       const last = ranges.at(-1)
       // Where nothing lies between two records there is nothing to cut.
