@@ -51,6 +51,7 @@ const recipes: Record<string, string[] | string> = {
   'chapters.mp4': ['-i', 'beats.mp4', '-i', 'chapters.txt', ...'-map 0 -map_metadata 1 -c copy'.split(' ')],
   'song.mp3': [...sound(), ...picture('100x100'), ...'-map 0 -map 1 -frames:v 1 -c:v mjpeg'.split(' ')],
   'sound.flac': sound(),
+  'for two ears.mp3': [...sound(), ...'-af pan=stereo|c0=c0|c1=c0 -ar 24000'.split(' ')],
   'voice.wav': sound(10),
   'beats.mp4': beats(10),
   'mute beats.mp4': ['-i', 'beats.mp4', '-an', '-c', 'copy'],

@@ -1,6 +1,6 @@
 import '../../../test/mapi'
 import { afterAll, expect, test } from 'vitest'
-import { beatsOf, describeMedia, look, openClips, sentencesIn } from '../../../test/clips'
+import { beatsOf, describeMedia, look, loudnessOf, openClips, sentencesIn } from '../../../test/clips'
 import * as convert from './convert'
 import { mixAudioTimeline } from './mix'
 import { cutVideo } from './cut/cut'
@@ -42,7 +42,7 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
     () => cutVideo(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
     'h264 320x180 + aac, 1 s',
   ],
-  ['sounds are joined', () => convert.concatAudio([clip('song.mp3'), clip('song.mp3')]), 'mp3, 4 s'],
+  ['many sounds are joined', () => convert.concatAudio(Array(51).fill(clip('song.mp3'))), 'mp3, 102 s'],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
 })
@@ -94,6 +94,15 @@ test('the last of many clips is heard at its time as the first is, in whatever o
   const { output, mergeRecords } = await mixAudioTimeline([...clips.slice(60), ...clips.slice(0, 60)], 400_000)
   expect(mergeRecords[0].actualStart).toBe(starts[60])
   expect(sentencesIn(output).map((time, index) => Math.abs(time - starts[index]) < 50)).toEqual(starts.map(() => true))
+})
+
+test('clips for one ear and for two become one sound, in which each is as long and as loud as it was', async () => {
+  const clips = [clip('sound.flac'), clip('for two ears.mp3')]
+  const timed = clips.map((audio, place) => ({ start: place * 2000, end: 0, text: '', audio }))
+  const made = [await convert.concatAudio(clips), (await mixAudioTimeline(timed, 4000)).output]
+  expect(made.map(describeMedia)).toEqual(['mp3, 4 s', 'pcm_s16le, 4 s'])
+  const loudest = 1.2 * loudnessOf(clips[0])
+  for (const file of made) expect(loudnessOf(file)).toBeLessThan(loudest)
 })
 
 test('a probe tells the length that only the container knows, and the picture as it is shown', async () => {
