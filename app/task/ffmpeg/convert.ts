@@ -5,10 +5,10 @@ import {
   atSpeed,
   audioFilter,
   evenPicture,
+  evenSound,
   filmInput,
   soundFilter,
   inputGroups,
-  inStep,
   listedFile,
   playable,
   playableColors,
@@ -57,13 +57,12 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
   )
 }
 
-export const toMp3 = (path: string, watch?: Watch) =>
-  makeFile(
-    'mp3',
-    ['-i', path, '-vn', ...audioFilter(inStep), '-acodec', 'libmp3lame', '-ac', '1', '-ar', '44100'],
-    watch,
-    'error.audioConvertFailed',
-  )
+export async function toMp3(path: string, watch?: Watch) {
+  const { sound } = await probeMedia(path)
+  const filters = audioFilter(...evenSound(sound?.channels, 1))
+  const args = ['-i', path, '-vn', ...filters, '-acodec', 'libmp3lame', '-ar', '44100']
+  return makeFile('mp3', args, watch, 'error.audioConvertFailed')
+}
 
 /** For pages of others: plain samples, such as models read them. Answers the new file, which may be named. */
 export async function toWav(path: string, out = '', { channels = 1, sampleRate = 44_100, format = 'wav' } = {}) {

@@ -102,7 +102,7 @@ test('clips for one ear and for two become one sound, in which each is as long a
   const made = [await convert.concatAudio(clips), (await mixAudioTimeline(timed, 4000)).output]
   expect(made.map(describeMedia)).toEqual(['mp3, 4 s', 'pcm_s16le, 4 s'])
   const loudest = 1.2 * loudnessOf(clips[0])
-  for (const file of made) expect(loudnessOf(file)).toBeLessThan(loudest)
+  for (const file of [...made, await convert.toMp3(clips[1])]) expect(loudnessOf(file)).toBeLessThan(loudest)
 })
 
 test('a probe tells the length that only the container knows, and the picture as it is shown', async () => {
