@@ -129,7 +129,9 @@ test('a piece of knowledge whose video is still being copied is not mixed with t
     }
   })
   await act('show', { filter: { type: 'flowVideo' } })
-  await act('fill', { title: 'Harbour', url: clip('upright.mp4') })
+  await act('fill', { title: 'Harbour', url: clip('new phone.mp4') })
+  // The browser cannot decode it.
+  await page.getByRole('dialog').locator('video[poster]').waitFor()
   await button('Save').click()
   await page.waitForFunction('globalThis.goOn')
   await button('Close this dialog').click()
