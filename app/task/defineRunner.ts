@@ -162,20 +162,24 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
 
   /**
    * The finished step to do again, if any: a file that it has made is gone for good, and still needed. The temp folder keeps
-   * what could not be saved for a day only. What lies before an answer of the user stays: the answer would go with it.
+   * what could not be saved for a day only.
    */
   async function lostStep({ jobResult }: TaskRecord, reached: string) {
     const place = [...names, 'End'].indexOf(reached)
-    const answered = names.slice(0, place).findLastIndex(name => 'lists' in steps.get(name)!)
-    const isMade = names.slice(place).every(name => typeof steps.get(name) !== 'function')
-    for (const name of names.slice(answered + 1, place))
-      for (const file of filesOf({ [name]: jobResult[name] }, isMade)) if (await isGone(file)) return name
+    const [finished, left] = [names.slice(0, place), names.slice(place)]
+    // What lies before an answer of the user stays: the answer would go with it.
+    const answered = finished.findLastIndex(name => 'lists' in steps.get(name)!)
+    // Once the result is made, nothing else is missed.
+    const neededOf = left.some(name => typeof steps.get(name) === 'function') ? filesOf : resultOf
+    for (const name of finished.slice(answered + 1))
+      for (const file of neededOf({ [name]: jobResult[name] })) if (await isGone(file)) return name
   }
 
-  function filesOf(jobResult: TaskRecord['jobResult'], onlyResult = false) {
-    const job = entriesOf(jobResult) as Job
-    return ((!onlyResult && made?.(job)) || Object.values(result(job))).filter(Boolean)
-  }
+  const resultOf = (jobResult: TaskRecord['jobResult']) =>
+    Object.values(result(entriesOf(jobResult) as Job)).filter(Boolean)
+
+  const filesOf = (jobResult: TaskRecord['jobResult']) =>
+    made?.(entriesOf(jobResult) as Job).filter(Boolean) ?? resultOf(jobResult)
 
   return {
     biz,
