@@ -33,6 +33,16 @@ async function tryToWrite(path: string) {
 export const keepFile = (file: string) => $mapi.file.hubSave(file, { cleanOld: true })
 
 /**
+ * Whether a file that a task has made is gone for good, perhaps with its whole day. Where the folder of the days is missing,
+ * too, its drive may be away. Then nothing is made in its place, and the user reads why.
+ */
+export async function isGone(file: string) {
+  if (await $mapi.file.exists(file)) return false
+  if (await $mapi.file.exists(file.replace(/([/\\][^/\\]*){2}$/, ''))) return true
+  throw new Fault(`FileNotFound: ${file}`)
+}
+
+/**
  * Answers the hub path of the file that a text names; a text that names none comes back as it is. So does an address of
  * the web that gives no file, unless one was promised there.
  */

@@ -2,6 +2,7 @@
 import { Fault } from '../../contract/fault'
 import { translate } from '../lang'
 import { taskErrorMessage } from '../lib/error'
+import { isGone } from '../lib/hub'
 import { soundGenerateCall } from '../model/call'
 import { neededServer } from '../model/server'
 import type { SoundGenerateFormValue } from '../model/value'
@@ -48,7 +49,13 @@ export async function speak(step: SpeechStep, texts: { text: string }[]) {
       const records = write(jobResult.SoundGenerate.records ?? [])
       return records && { jobResult: { SoundGenerate: { records } } }
     })
-  await writeRecords(records => (records.length ? undefined : texts.map(one => ({ ...one, audio: '' }))))
+  const audios = audiosOf(record.jobResult.SoundGenerate ?? {})
+  const areGone = await Promise.all(audios.map(isGone))
+  const lost = new Set(audios.filter((_, index) => areGone[index]))
+  await writeRecords(records => {
+    if (!records.length) return texts.map(one => ({ ...one, audio: '' }))
+    if (lost.size) return records.map(one => (lost.has(one.audio) ? { ...one, audio: '' } : one))
+  })
 
   let records: SpokenText[] = []
   for (;;) {

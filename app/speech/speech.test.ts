@@ -1,7 +1,7 @@
 /** What is spoken, listened to. The model speaks a tone, as long as its text. */
 import '../../test/mapi'
-import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, numbersOf, openClips, sentencesIn } from '../../test/clips'
 import { addPackage } from '../../test/nine'
@@ -90,6 +90,23 @@ test('texts that are changed while others are spoken are heard as they are by th
     '字: pcm_s16le, 12 s',
     'C: pcm_s16le, 1 s',
   ])
+})
+
+test('what was spoken and is gone, with its whole day too, is spoken anew; the rest is not', async () => {
+  const text = `${'长'.repeat(20)}。${'文'.repeat(140)}`
+  const { record } = await make('LongTextTts', { text, soundGenerate })
+  const joinAgain = async () => {
+    await TaskService.update(record.id, { status: 'queue', jobResult: { step: 'Combine' } })
+    await useTaskStore().dispatch('LongTextTts', record.id)
+    const { audio, record: now } = await make('LongTextTts', { taskId: record.id })
+    expect(describeMedia(audio)).toBe('mp3, 16 s')
+    return now.jobResult.SoundGenerate.records.map(({ audio }: SpokenText) => audio)
+  }
+  const [first, second] = record.jobResult.SoundGenerate.records
+  rmSync(first.audio)
+  expect(await joinAgain()).toEqual([expect.not.stringContaining(first.audio), second.audio])
+  rmSync(dirname(second.audio), { recursive: true })
+  await joinAgain()
 })
 
 test('another voice speaks in a video when it was spoken before, with texts that are changed at any time', async () => {

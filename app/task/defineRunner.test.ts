@@ -141,14 +141,14 @@ test('a task whose video has gone while it waited fails when the user lets it go
 test('what the user has answered stays, whatever file is gone; a result comes back with its drive', async () => {
   answers = { Cut: { parts: 3, sound: join(dataRoot, 'tidied away.mp3') } }
   const { id } = await submit()
-  const made = join(dataRoot, 'drive', 'film.mp4')
+  const made = join(dataRoot, 'drive', 'today', 'film.mp4')
   answers = { 'Join 3 1,2': { file: made } }
   await choose(id)
   await wait(id)
   await trim.answer(id, {}, { status: 'queue' })
   expect((await wait(id)).msg).toBe(translate('error.fileGone', { path: made }))
 
-  mkdirSync(dirname(made))
+  mkdirSync(dirname(made), { recursive: true })
   writeFileSync(made, 'film')
   await TaskService.retry((await TaskService.get(id))!)
   expect((await wait(id)).data).toMatchObject({ status: 'success' })

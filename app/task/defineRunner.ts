@@ -4,7 +4,7 @@
  */
 import { Fault } from '../../contract/fault'
 import { translate, type TextKey } from '../lang'
-import { removeUnusedFiles } from '../lib/hub'
+import { isGone, removeUnusedFiles } from '../lib/hub'
 import { useTaskStore } from './store'
 import { fireChange } from './change'
 import type { Watch } from './ffmpeg/run'
@@ -172,7 +172,8 @@ export function defineRunner<Ask extends object, Job extends Record<keyof Job, o
     // Once the result is made, nothing else is missed.
     const neededOf = left.some(name => typeof steps.get(name) === 'function') ? filesOf : resultOf
     for (const name of finished.slice(answered + 1))
-      for (const file of neededOf({ [name]: jobResult[name] })) if (await isGone(file)) return name
+      // All at once: a novel has thousands.
+      if ((await Promise.all(neededOf({ [name]: jobResult[name] }).map(isGone))).includes(true)) return name
   }
 
   const resultOf = (jobResult: TaskRecord['jobResult']) =>
@@ -257,13 +258,6 @@ async function read(bizId: TaskId) {
   const record = await TaskService.get(bizId)
   if (!record) throw new Fault('record not found')
   return record
-}
-
-/** Where its folder is missing, too, its drive may be away. Then nothing is made in its place, and the user reads why. */
-async function isGone(file: string) {
-  if (await $mapi.file.exists(file)) return false
-  if (await $mapi.file.exists(file.replace(/[/\\][^/\\]*$/, ''))) return true
-  throw new Fault(`FileNotFound: ${file}`)
 }
 
 /** The time for which it has rested, as while the user answers, is none of the task's own. */
