@@ -13,9 +13,10 @@ test.each([
 ])('%s is refused before anything is installed', (_, name, options, env, reason) => {
   const place = mkdtempSync(join(tmpdir(), 'velmora-prepare-'))
   onTestFinished(() => rmSync(place, { recursive: true }))
-  for (const part of ['scripts', 'shell']) cpSync(part, join(place, name, part), { recursive: true })
+  for (const part of ['scripts', 'shell', 'host']) cpSync(part, join(place, name, part), { recursive: true })
   const start = [...options, join(place, name, 'scripts/start.mjs')]
   // Nothing can be installed with such a PATH.
-  const { status, stderr } = spawnSync(process.execPath, start, { env: { PATH: '', ...env }, encoding: 'utf8' })
+  const own = { PATH: '', VELMORA_DATA_ROOT: place, ...env }
+  const { status, stderr } = spawnSync(process.execPath, start, { env: own, encoding: 'utf8' })
   expect({ status, stderr }).toEqual({ status: 1, stderr: expect.stringContaining(reason) })
 })
