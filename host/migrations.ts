@@ -163,6 +163,9 @@ function joinSoundTasks(db: Db) {
   }
 }
 
+/** What a model has said may end with a file's name, too. */
+const inFolderOfDay = /^.*\/\d{8}\/[^/]*$/
+
 /**
  * Until then only rows told what the hub has made: results of tasks, beside what these were given, and videos of avatars.
  * Whoever begins with a new database keeps all his films.
@@ -175,7 +178,7 @@ function listMadeFiles(db: Db) {
   const made = rows.flatMap(({ result, jobResult, given }) =>
     [result, jobResult]
       .flatMap(record => pathsByHub(Buffer.from(record ?? '')))
-      .filter(path => !given.includes(basename(path))),
+      .filter(path => inFolderOfDay.test(path) && !given.includes(basename(path))),
   )
   const lists = madeLists(appEnv.dataRoot)
   rmSync(lists, { recursive: true, force: true })
