@@ -2,6 +2,8 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { ask } from '../channels'
+import { db } from '../db'
 import { appEnv } from '../env'
 import { address, headers, post } from './client.fixture'
 
@@ -40,6 +42,13 @@ test.each([
   const answer = await post('upload', body)
   expect(answer).toEqual({ path: `${uploads()}/${answer.name}`, name, size: 5, mime })
   expect(readFileSync(answer.path, 'utf8')).toBe('hello')
+})
+
+test('a result of another machine that was uploaded under its own name outlasts the task that is given it', async () => {
+  const { path } = await post('upload', { fileBase64: hello, name: `1200_03_${'a'.repeat(32)}.png` })
+  const task = db.insert('INSERT INTO data_task (modelConfig) VALUES (?)', [path])
+  await ask('db:delete', 'DELETE FROM data_task WHERE id = ?', [task])
+  expect(existsSync(path)).toBe(true)
 })
 
 test('a request without a whole file is refused and leaves nothing', async () => {
