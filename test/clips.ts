@@ -122,6 +122,7 @@ const recipes: Record<string, string[] | string> = {
   'old camera.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=4/3'],
   'untold pixels.mp4': [...picture('320x180'), ...h264, '-vf', 'setsar=0'],
   'half.mp4': [...picture('320x180'), ...h264, ...'-g 10 -movflags +faststart'.split(' ')],
+  'half.wav': sound(),
   'divx.avi': [...picture('320x180'), ...sound(), '-c:v', 'libxvid', '-bf', '2'],
   '10 bit.mkv': [...picture('320x180'), ...sound(), '-c:v', 'libx264', '-pix_fmt', 'yuv422p10le'],
   'surround.mkv': [...picture('320x180'), ...sound(), '-af', 'pan=5.1(side)|FL=c0|FC=c0|SR=c0', '-c:a', 'ac3', ...h264],
@@ -164,7 +165,7 @@ export function openClips() {
     else if (name === 'short lengths.mp4') writeFileSync(path, shortenLengths(readFileSync(clip('mute.mp4'))))
     else if (name !== 'deleted.mp4') throw new Error(`There is no clip "${name}"`)
     // Its head still tells of the whole.
-    if (name === 'half.mp4') truncateSync(path, statSync(path).size / 2)
+    if (name.startsWith('half.')) truncateSync(path, statSync(path).size / 2)
     return path
   }
   return { clip, folder, remove: () => rmSync(folder, { recursive: true, force: true }) }

@@ -132,7 +132,8 @@ test('a failure tells what was wrong and leaves no file; progress only ever grow
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
   const before = await countFiles()
   await expect(convert.toMp3(clip('silent.mp4'))).rejects.toThrow(/: Output file #0 does not contain any stream$/)
-  await expect(convert.concatAudio([clip('song.mp3'), clip('empty.mp4')])).rejects.toThrow('FFmpeg')
+  for (const broken of ['empty.mp4', 'half.wav'])
+    await expect(convert.concatAudio([clip('song.mp3'), clip(broken)])).rejects.toThrow('FFmpeg')
   expect(await countFiles()).toBe(before)
   const command = (...args: string[]) => runFfmpeg(['-y', '-i', clip('plain.mp4'), ...args])
   await expect(command('-vf', 'nothing', '-f', 'null', '-')).rejects.toThrow(
