@@ -42,7 +42,6 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
     () => cutVideo(clip('no times.mkv'), [{ startMs: 500, endMs: 1500 }]),
     'h264 320x180 + aac, 1 s',
   ],
-  ['many sounds are joined', () => convert.concatAudio(Array(51).fill(clip('song.mp3'))), 'mp3, 102 s'],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
 })
@@ -103,6 +102,13 @@ test('clips for one ear and for two become one sound, in which each is as long a
   expect(made.map(describeMedia)).toEqual(['mp3, 4 s', 'pcm_s16le, 4 s'])
   const loudest = 1.2 * loudnessOf(clips[0])
   for (const file of [...made, await convert.toMp3(clips[1])]) expect(loudnessOf(file)).toBeLessThan(loudest)
+})
+
+test('many sounds follow one another without a gap', async () => {
+  const joined = await convert.concatAudio(Array(51).fill(clip('song.mp3')))
+  expect(describeMedia(joined)).toBe('mp3, 102 s')
+  const heard = await runFfmpeg(['-i', joined, '-af', 'silencedetect=d=0.02', '-f', 'null', '-'])
+  expect(heard).not.toContain('silence_start')
 })
 
 test('a probe tells the length that only the container knows, and the picture as it is shown', async () => {
