@@ -32,6 +32,7 @@ async function openSmallWindow(saying: Saying) {
   await new Promise<void>(resolve => {
     window.on('loaded', resolve)
     window.on('closed', resolve)
+    window.on('failed', () => void window.destroy())
   })
   const size = await window.run<Size>(`tell(${JSON.stringify(saying)})`)
   const width = size.width + 20

@@ -2,6 +2,7 @@
 import { join } from 'node:path'
 import { setImmediate as turn, setTimeout as pause } from 'node:timers/promises'
 import { AppConfig } from '../contract/config'
+import { faultText } from '../contract/fault'
 import type { DesktopWindow } from '../shell/types'
 import { config } from './config'
 import { desktop } from './desktop'
@@ -61,7 +62,9 @@ export async function createMainWindow() {
   // The browser opens the window first: it takes longer than the splash.
   greet().catch(error => log.error('Splash.error', error))
 
-  const main = await window
+  const fail = (reason: string) => giveUp(mainTranslate('error.windowFailed', { reason, folder: log.root() }))
+  const main = await window.catch(error => (isEnding() ? null : fail(faultText(error))))
+  if (!main) return
   runtime.mainWindow = main
 
   main.on('closed', () => (runtime.mainWindow = null))
@@ -79,12 +82,14 @@ export async function createMainWindow() {
   main.on('loaded', async () => {
     // What the page of before a reload had counted blocks no quit.
     quitState.runningServers = 0
-    await main.show()
+    const shown = main.show()
+    // Its tasks do not wait for that: it takes the help of another page, which may have crashed, too.
     ready(main, 'main')
+    await shown
     if (opening) setTimeout(() => desktop.hideSplash().catch(() => {}), splashOverlap)
     opening = false
   })
-  main.on('failed', reason => giveUp(mainTranslate('error.windowFailed', { reason, folder: log.root() })))
+  main.on('failed', fail)
 }
 
 /** Brings the main window forward, or makes it anew. */

@@ -6,6 +6,9 @@ import { findBrowser } from './find-browser.mjs'
 
 type Listener = (params: any) => void
 
+/** What a page still owes an answer when it crashes fails with this text, but not before the page is loaded again. */
+export const pageCrashed = 'The page has crashed'
+
 /** The conversation with one page, or with the browser itself. */
 export interface Session {
   send(method: string, params?: object): Promise<any>
@@ -90,7 +93,8 @@ function speak(output: Writable, input: Readable) {
     if (!id) return listeners.get(`${sessionId ?? ''} ${method}`)?.forEach(listener => listener(params))
     const call = waiting.get(id)
     waiting.delete(id)
-    if (error) call?.reject(new Error(`${call.method}: ${error.message}`))
+    if (error?.message === 'Target crashed') call?.reject(new Fault(pageCrashed))
+    else if (error) call?.reject(new Error(`${call.method}: ${error.message}`))
     else call?.resolve(result)
   }
 

@@ -2,9 +2,11 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { Fault, faultText } from '../contract/fault'
 import { getAutoLaunch, setAutoLaunch } from './auto-launch'
+import { pageCrashed } from './browser'
 import { makeEvents } from './events'
 import { startKeeper } from './keeper'
 import type { Launch } from './launch'
+import type { NativeWindow } from './native'
 import { emptyPage, openEmpty } from './web-page'
 import type { AskHost } from './page-picker'
 import { displayAt } from './place'
@@ -55,9 +57,10 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   })
   const { on, emit } = makeEvents<{ allClosed(): void }>()
   const { page, targetId } = await keeperPage
-  const keeper = await startKeeper(browser, page)
+  const keeper = await startKeeper(browser, page, pageAddress(launch.splash.page))
   native.scale(await keeper.pixelRatio())
   keeper.on('screens', native.scale)
+  keeper.on('crashed', () => log('Window.PageCrashed', launch.splash.page))
   async function getCurrentScreenDisplay() {
     const [pointer, displays] = await Promise.all([native.pointer(), keeper.displays()])
     return displayAt(pointer, displays)
@@ -68,25 +71,52 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
   const windows = new Set<DesktopWindow>()
   /** Windows are created one after another, so that page and frame belong together. */
   let creating: Promise<unknown> = Promise.resolve()
+  /** A window that could not be opened leaves its frame to the next one. */
+  let nextFrame: Promise<NativeWindow> | null = null
 
   function createWindow(address: string, storage?: string) {
     const created = creating.then(async () => {
-      const parts = Promise.all([nextPage(), native.next()])
+      let isThere = false
+      const page = nextPage().finally(() => (isThere = true))
+      const frame = (nextFrame ??= native.next())
       opensOutside = storage !== undefined
-      await (storage ? openEmpty(launch.profile, storage) : keeper.openWindow(address))
-      const [page, frame] = await parts
-      return { ...page, frame }
+      const open = () => (storage ? openEmpty(launch.profile, storage) : keeper.openWindow(address))
+      // The keeper may crash before it has opened the window, or right after.
+      await open().catch(() => isThere || open())
+      const parts = { ...(await page), frame: await frame }
+      nextFrame = null
+      return parts
     })
     creating = created.catch(() => {})
     return created
+  }
+
+  /** A page that crashes before its window is made takes it along. Then another one is opened, once. */
+  function open<Made>(
+    address: string,
+    storage: string | undefined,
+    make: (parts: Awaited<ReturnType<typeof createWindow>>) => Promise<Made>,
+  ) {
+    async function attempt() {
+      const parts = await createWindow(address, storage)
+      const crashed = new Promise<never>((_, reject) =>
+        parts.page.on('Inspector.targetCrashed', () => reject(new Fault(pageCrashed))),
+      )
+      return Promise.race([make(parts), crashed]).catch(error => {
+        browser.send('Target.closeTarget', { targetId: parts.targetId }).catch(() => {})
+        throw error
+      })
+    }
+    return attempt().catch(attempt)
   }
 
   return {
     showSplash: async dark => (await splash).show(dark),
     hideSplash: async () => (await splash).hide(),
     async openWindow(windowOptions) {
-      const parts = await createWindow(pageAddress(windowOptions.page), windowOptions.storage)
-      const window = await makeWindow({ ...parts, ...shared }, options, windowOptions)
+      const window = await open(pageAddress(windowOptions.page), windowOptions.storage, parts =>
+        makeWindow({ ...parts, ...shared }, options, windowOptions),
+      )
       // A message that nobody can turn to does not keep the application open.
       if (windowOptions.focusable !== false) windows.add(window)
       window.on('closed', () => {
@@ -96,9 +126,10 @@ export async function openDesktop(launch: Launch, options: DesktopOptions): Prom
       return window
     },
     async openView(viewOptions) {
-      const parts = await createWindow(emptyPage, viewOptions.storage)
       const ask: AskHost = (channel, args) => options.answer(channel, viewOptions.window, args)
-      return makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions, ask)
+      return open(emptyPage, viewOptions.storage, parts =>
+        makeView({ ...parts, browser }, frameOf(viewOptions.window)!, viewOptions, ask),
+      )
     },
     onAllClosed: listener => void on('allClosed', listener),
     onEnded: listener => void browser.ended.then(() => listener(browser.complaints())),

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url'
 import { startBrowser, systemFlags, type Browser } from './browser'
 import { plain, type Native, type NativeWindow } from './native'
 import { bringHome, dropForeignLock, prepareProfile } from './profile'
-import type { LaunchOptions, Size } from './types'
+import type { LaunchOptions } from './types'
 
 const flags = [
   '--no-first-run',
@@ -32,7 +32,7 @@ export interface Launch {
   native: Native
   /** The first window's. */
   frame: Promise<NativeWindow>
-  splash: Size
+  splash: LaunchOptions['splash']
   /** Folder for the browser's own data. */
   profile: string
 }

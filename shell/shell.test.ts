@@ -1,6 +1,8 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { faultText } from '../contract/fault'
@@ -145,6 +147,18 @@ test('a page that is not there is reported', async () => {
   const window = await desktop.openWindow({ ...options, page: join(folder, 'missing.html'), bridge: true })
   expect(await loaded(window)).toMatch(/missing.html could not be loaded/)
   await window.destroy()
+})
+
+test('windows open although the system ends all pages meanwhile, as it does where memory is short', async () => {
+  for (const delay of [0, 50, 200]) {
+    const opening = desktop.openWindow({ ...options, bridge: true }).then(async window => {
+      expect(await loaded(window)).toBe('loaded')
+      return window
+    })
+    await pause(delay)
+    spawnSync('pkill', ['-KILL', '-f', `type=renderer.*${folder}`])
+    await (await opening).destroy()
+  }
 })
 
 test('a window closes when nobody refuses, and the last one is told', async () => {

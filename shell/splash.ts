@@ -40,14 +40,14 @@ export async function makeSplash(
     await frame.show({ focus: false, at })
   }
   let appearing: Promise<void> | null = null
-  return {
-    show: (dark?: boolean) => (appearing ??= appear(dark)),
-    async hide() {
-      if (!appearing) return
-      await appearing
-      appearing = null
-      await frame.hide()
-      await keeper.run('document.body.hidden = true')
-    },
+  async function hide() {
+    if (!appearing) return
+    await appearing
+    appearing = null
+    await frame.hide()
+    await keeper.run('document.body.hidden = true')
   }
+  // The browser would say there what has happened, and its page come back without a word.
+  keeper.on('crashed', () => void hide().catch(() => {}))
+  return { show: (dark?: boolean) => (appearing ??= appear(dark)), hide }
 }

@@ -8,11 +8,14 @@ import type { Dialog } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import { translate } from '../app/lang'
 import { draw } from '../app/workflow/fixture'
-import { startApplication, until } from './application'
+import { startApplication, until, type Application } from './application'
 import { openClips } from './clips'
+import { readTask } from './tasks'
 
 const { clip, remove } = openClips()
 const folder = mkdtempSync(join(tmpdir(), 'velmora-failure-'))
+/** Ends all processes of the application's browser that are of one kind, as the system does where memory is short. */
+const kill = (kind: string, { userData }: Application) => spawnSync('pkill', ['-KILL', '-f', `${kind}.*${userData}`])
 afterAll(() => {
   remove()
   rmSync(folder, { recursive: true, force: true })
@@ -57,8 +60,7 @@ test('when the browser loses its connections, the page begins anew', async () =>
   const page = await application.page('index')
   await page.getByText('欢迎使用').waitFor()
   const loaded = page.waitForEvent('load')
-  const search = ['-f', `NetworkService.*${application.userData}`]
-  process.kill(Number(spawnSync('pgrep', search, { encoding: 'utf8' }).stdout), 'SIGKILL')
+  kill('NetworkService', application)
   await loaded
   expect(await page.evaluate(() => $mapi.file.exists('/'))).toBe(true)
   await application.stop()
@@ -94,6 +96,18 @@ test('a page that crashes is loaded again, but not for ever', async () => {
   const message = (await application.page('toast')).getByText('crashes')
   await message.click().catch(() => {}) // the window may go first
   expect(await ended).toEqual([1, null])
+})
+
+test('a task goes on when all pages are ended at once', async () => {
+  const application = await startApplication()
+  const page = await application.page('index')
+  await page.waitForFunction('globalThis.__test')
+  const modelConfig = { video: clip('long.mp4') }
+  const { taskId } = await application.post('tools/submit', { biz: 'VideoSpeed', modelConfig })
+  await until('the task to run', async () => (await readTask(page, taskId)).status === 'running')
+  kill('type=renderer', application)
+  expect(await application.post('server/query', { taskId })).toMatchObject({ status: 'success' })
+  await application.stop()
 })
 
 test('tasks that crash the page fail one by one, and all others are done', async () => {
