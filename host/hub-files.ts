@@ -71,9 +71,10 @@ export function createHubFiles({ isNamed, namedFiles }: Records) {
   async function removeFile(path: string, isNeeded: (path: string) => Promise<boolean>) {
     try {
       if (!(await exists(path))) return false
-      const isLeft = await isNeeded(path)
+      const isOthers = await isNeeded(path)
+      // Looked up last: a row may have come to name it meanwhile.
       if (isStillNamed(basename(path))) return true
-      if (!isLeft) await unlink(path)
+      if (!isOthers) await unlink(path)
       return false
     } catch (error) {
       // One that is still open elsewhere goes with the next start.

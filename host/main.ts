@@ -44,7 +44,7 @@ async function claimFolders() {
     accessSync(path, constants.W_OK)
   }
   appEnv.isInit = true
-  // What this file has loaded once it gets again, even when a build has removed it from the disk since.
+  // Not './core' itself: once a build has removed the files, each can load again only what it has loaded before.
   return claimInstance(userData, async () => (await import('./start')).comeForward())
 }
 

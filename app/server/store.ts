@@ -20,7 +20,7 @@ export const useServerStore = defineStore('server', () => {
   const stored = ref<ServerRecord[]>([])
   /** What is wrong with packages that can't be read. */
   const problems = ref<string[]>([])
-  /** The keys of all packages that were ever found. */
+  /** The keys of all packages found so far. Those without a record were deleted by the user. */
   const seen = new Set<string>()
   const runtimes = createServerRuntimes()
   const { getServerRuntime, openChannel, end, forget } = runtimes

@@ -48,7 +48,7 @@ export function createHub(dataRoot: () => Promise<string>, configuredRoot: FileW
     return option.returnFullPath === false ? name : slashes(path)
   }
 
-  /** Until a record names it, nobody would ever find what a crash leaves of the file. */
+  /** Only what is listed is ever deleted. Until a record names it, the notes alone tell what a crash leaves of the file. */
   async function note(path: string, root: string) {
     try {
       const data = await dataRoot()
