@@ -17,6 +17,7 @@ import type { DesktopWindow } from '../shell/types'
 import { createWorker, type Worker } from './worker'
 
 const lines: [string, unknown][] = []
+const made: string[] = []
 let folder: string
 let program: string
 
@@ -38,10 +39,11 @@ beforeAll(async () => {
     },
   })
   program = join(folder, 'page-process.js')
-  answer<Pick<Requests, 'log:info' | 'log:error' | 'config:get'>>({
+  answer<Pick<Requests, 'log:info' | 'log:error' | 'config:get' | 'db:listMade'>>({
     'log:info': (_from, label, data) => void lines.push([label, data]),
     'log:error': (_from, label, data) => void lines.push([label, data]),
     'config:get': () => join(folder, 'my hub'),
+    'db:listMade': (_from, path) => void made.push(path),
   })
   // The browser's socket sends the page's origin by itself.
   globalThis.WebSocket = class extends Socket {
@@ -96,6 +98,7 @@ test('a page works with files: texts, bytes, streams and lines, by data path too
   await file.readLine(path, line => void heard.push(line))
   expect(heard).toEqual(['one', 'two'])
   expect(await file.hubRoot()).toBe(join(folder, 'my hub'))
+  expect(made).toEqual([await file.hubSaveContent('a', { ext: 'txt' })])
   await expect(file.copy(join(folder, 'no'), path)).rejects.toThrow(/^Copy.FileNotFound - .*no$/)
   expect(file.pathToName('/x/clip.mp4', false)).toBe('clip')
 })

@@ -6,8 +6,10 @@ export type ToHost =
   | { type: 'log'; entries: LogEntry[] }
   /** Asks for the configured folder of the file hub. */
   | { type: 'hubRoot'; id: number }
+  /** The hub is about to make the file. */
+  | { type: 'hubMade'; id: number; path: string }
 
 export type FromHost =
-  | { type: 'hubRoot'; id: number; value: string }
+  | { type: 'answer'; id: number; value: string }
   /** The page is gone: end what runs for it, then yourself. */
   | { type: 'end' }

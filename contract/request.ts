@@ -72,6 +72,8 @@ export interface DbRequests {
   'db:delete'(sql: string, params: SqlValue[]): number
   /** Whether any row names the file, leaving out one row of one table. */
   'db:isFileReferenced'(path: string, exceptTable: string, exceptId: number): boolean
+  /** The hub is about to make the file. */
+  'db:listMade'(path: string): void
   /** Deletes those of the files that we have made and no row names. */
   'db:removeUnnamedFiles'(paths: string[]): void
 }

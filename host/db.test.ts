@@ -115,6 +115,7 @@ const latest = {
   data_storage: `${times} biz title sort content`,
   data_task: `${times} biz status statusMsg startTime endTime serverName serverTitle serverVersion param jobResult modelConfig result title type`,
   data_video_template: 'id name video info',
+  hub_file: 'path',
   live_avatar: `${times} name video info`,
   migrate: 'id version',
   workflow: `${times} name data thumb`,

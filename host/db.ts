@@ -16,7 +16,12 @@ type Row = Record<string, any>
 
 let connection: Database.Database | null = null
 
-export const hubFiles = createHubFiles({ isNamed: name => isFileReferenced(name, '', 0), namedFiles })
+export const hubFiles = createHubFiles({
+  isNamed: name => isFileReferenced(name, '', 0),
+  namedFiles,
+  onlyMade,
+  forgetMade,
+})
 
 function opened() {
   if (!connection) throw new Fault('DBNotInitialized')
@@ -106,7 +111,7 @@ function migrate(database: Database.Database) {
 /** Whether any text of any table or stored document names the file, leaving out one row of one table. */
 function isFileReferenced(path: string, exceptTable: string, exceptId: number) {
   const tables = db.select(
-    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name != 'migrate'`,
+    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name NOT IN ('migrate', 'hub_file')`,
   )
   // Most often no row holds even the file's name, which is found out ten times faster.
   const fileName = path.split(/[/\\]/).at(-1)!
@@ -132,7 +137,7 @@ function holdsText(table: string, texts: string[], exceptId: number) {
 const textColumns = () =>
   db.select(
     `SELECT t.name "table", c.name FROM main.sqlite_master t, pragma_table_info(t.name) c
-     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
+     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND t.name != 'hub_file' AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
   ) as { table: string; name: string }[]
 
 /** The names of all files of the hub that any row or stored document holds, read in one go. */
@@ -149,6 +154,19 @@ function namedFiles() {
   }
   for (const text of storedTexts()) add(text)
   return names
+}
+
+function onlyMade(paths: string[]) {
+  const made = opened().prepare('SELECT 1 FROM hub_file WHERE path = ?')
+  return paths.filter(path => made.get(path))
+}
+
+/** As one transaction, since a slow disk takes a second or more to end one. */
+function forgetMade(paths: Iterable<string>) {
+  const forget = opened().prepare('DELETE FROM hub_file WHERE path = ?')
+  opened().transaction(() => {
+    for (const path of paths) forget.run(path)
+  })()
 }
 
 /** Rows hold a path with either separator, plain or inside JSON text. */
@@ -169,5 +187,6 @@ answer<DbRequests>({
     return changes
   },
   'db:isFileReferenced': (_from, path, table, id) => db.isFileReferenced(path, table, id),
+  'db:listMade': (_from, path) => db.execute('INSERT OR IGNORE INTO hub_file VALUES (?)', [path]),
   'db:removeUnnamedFiles': (_from, paths) => hubFiles.removeUnnamed(paths),
 })

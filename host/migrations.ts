@@ -1,12 +1,9 @@
 /** The database's schema, as the steps that build it. A step that has been released is never changed, only followed. */
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { jsonOf, recordOf } from '../contract/data'
 import type { SqlValue } from '../contract/request'
 import { textToName } from '../service/file'
 import { pathsByHub } from '../service/file/hub'
-import { madeLines, madeLists } from '../service/file/hub-made'
-import { appEnv } from './env'
 import { storage } from './storage'
 
 /** What a step needs of the database. */
@@ -163,27 +160,20 @@ function joinSoundTasks(db: Db) {
   }
 }
 
-/** What a model has said may end with a file's name, too. */
+/** Where the hub puts its files. What a model has said may end with such a name, too. */
 const inFolderOfDay = /^.*\/\d{8}\/[^/]*$/
 
-/**
- * Until then only rows told what the hub has made: results of tasks, beside what these were given, and videos of avatars.
- * Whoever begins with a new database keeps all his films.
- */
+/** Until then only rows told what the hub has made: results of tasks, beside what these were given, and videos of avatars. */
 function listMadeFiles(db: Db) {
+  db.execute('CREATE TABLE IF NOT EXISTS hub_file (path TEXT PRIMARY KEY)')
   const rows = db.select(`
     SELECT result, jobResult, ifnull(modelConfig, '') || ifnull(param, '') given FROM data_task
     UNION ALL SELECT video, '', '' FROM data_video_template
     UNION ALL SELECT video, '', '' FROM live_avatar`)
-  const made = rows.flatMap(({ result, jobResult, given }) =>
-    [result, jobResult]
-      .flatMap(record => pathsByHub(Buffer.from(record ?? '')))
-      .filter(path => inFolderOfDay.test(path) && !given.includes(basename(path))),
-  )
-  const lists = madeLists(appEnv.dataRoot)
-  rmSync(lists, { recursive: true, force: true })
-  mkdirSync(lists)
-  for (const [list, lines] of madeLines('+', made, appEnv.dataRoot)) writeFileSync(list, lines)
+  for (const { result, jobResult, given } of rows)
+    for (const path of [result, jobResult].flatMap(record => pathsByHub(Buffer.from(record ?? ''))))
+      if (inFolderOfDay.test(path) && !given.includes(basename(path)))
+        db.execute('INSERT OR IGNORE INTO hub_file VALUES (?)', [path])
 }
 
 const serverAndState = [

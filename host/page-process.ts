@@ -66,7 +66,12 @@ async function serve(child: ChildProcess, message: Exclude<ToHost, { type: 'read
   if (message.type === 'hubRoot') {
     // A full disk makes the asking fail; the page then learns of it when it saves.
     const value = await ask('config:get', 'hubRoot', '').catch(() => '')
-    return tell(child, { type: 'hubRoot', id: message.id, value })
+    return tell(child, { type: 'answer', id: message.id, value })
+  }
+  if (message.type === 'hubMade') {
+    // What is not listed stays for good, but can be used.
+    await ask('db:listMade', message.path).catch(error => ask('log:error', 'HubFiles.List.Error', String(error)))
+    return tell(child, { type: 'answer', id: message.id, value: '' })
   }
   for (const [level, label, data] of message.entries) ask(`log:${level}`, label, data).catch(() => {})
 }

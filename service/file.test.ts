@@ -25,6 +25,7 @@ beforeAll(async () => {
   file = createFileService({
     env: async () => ({ ...env, dataRootDefault: `${join(root, 'data')}/` }),
     hubRoot: async () => '',
+    listMade: async () => {},
     userAgent: () => 'Velmora/test',
     log: {
       info: (label, data) => lines.push(`${label} ${data}`),

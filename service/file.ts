@@ -36,7 +36,7 @@ export function createFileService(world: FileWorld) {
     if (path) await folder.deletes(await place(path, option))
   }
   const temp = createTemp(dataRoot, log)
-  const hub = createHub(dataRoot, world.hubRoot, log)
+  const hub = createHub(dataRoot, world)
 
   return {
     fullPath,

@@ -22,15 +22,18 @@ export function onEnd(end: () => void) {
 const questions = new Map<number, (value: string) => void>()
 let count = 0
 
-export const hubRoot = () =>
+const ask = (question: (id: number) => ToHost) =>
   new Promise<string>(resolve => {
     const id = ++count
     questions.set(id, value => {
       questions.delete(id)
       resolve(value)
     })
-    tell({ type: 'hubRoot', id })
+    tell(question(id))
   })
+
+export const hubRoot = () => ask(id => ({ type: 'hubRoot', id }))
+export const listMade = async (path: string) => void (await ask(id => ({ type: 'hubMade', id, path })))
 
 const entries: LogEntry[] = []
 let sending: Promise<void> | null = null

@@ -4,7 +4,7 @@ import type { AppEnv } from '../../contract/record'
 import { endChildren, noteChildrenIn } from '../../service/children'
 import { listen } from '../../service/socket'
 import { createPeer, type Peer } from '../wire'
-import { hubRoot, log, logged, onEnd, tellAddress } from './host'
+import { hubRoot, listMade, log, logged, onEnd, tellAddress } from './host'
 import { createServices, type Services } from './services'
 
 const [, , notesFolder] = process.argv
@@ -21,6 +21,7 @@ const services = createServices({
     return known
   },
   hubRoot,
+  listMade,
   log,
 })
 

@@ -4,6 +4,7 @@ import type { ZipFile } from 'yazl'
 import type { AppEnv } from '../../contract/record'
 import { commandLineTool } from '../../service/command-line-tool'
 import { createFileService } from '../../service/file'
+import type { FileWorld } from '../../service/file/world'
 import { collect, type CollectOption, type Log } from '../../service/log'
 import { maker } from '../../service/maker'
 import { MiscService } from '../../service/misc'
@@ -16,7 +17,8 @@ interface ProcessWorld {
   env(): Promise<AppEnv>
   /** The same at once; fails while it is not known. */
   envNow(): AppEnv
-  hubRoot(): Promise<string>
+  hubRoot: FileWorld['hubRoot']
+  listMade: FileWorld['listMade']
   log: Log
 }
 
@@ -27,11 +29,11 @@ type PageZipOption = Omit<ZipOption, 'end'> & { end?: ((archive: OpenArchive) =>
 
 export type Services = ReturnType<typeof createServices>
 
-export function createServices({ env, envNow, hubRoot, log }: ProcessWorld) {
+export function createServices({ env, envNow, hubRoot, listMade, log }: ProcessWorld) {
   const shell = createShellService({ log })
   const packaged = process.env.IS_PACKAGED === 'true'
   return {
-    file: createFileService({ env, hubRoot, userAgent: shell.getUserAgent, log }),
+    file: createFileService({ env, hubRoot, listMade, userAgent: shell.getUserAgent, log }),
     shell: {
       ...shell,
       platformMemory,

@@ -7,6 +7,8 @@ export interface FileWorld {
   env(): Promise<AppEnv>
   /** The configured hub root, or the empty text for the default one. */
   hubRoot(): Promise<string>
+  /** Only a file that was listed is ever deleted with its records. Called before it is there. */
+  listMade(path: string): Promise<void>
   userAgent(): string
   log: Log
 }
