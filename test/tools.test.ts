@@ -144,6 +144,18 @@ test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed s
   expect(describeMedia((await read(killed)).result.output1)).toBe('hevc 320x180 + aac, 2 s')
 })
 
+test('only ticked tasks that have ended are counted before they are deleted, and deleted', async () => {
+  const ended = await submit('Ffmpeg', { input1: clip('plain.mp4'), commands: ['-i', '{input1}', '{output1:mp3}'] })
+  await succeeded(ended)
+  const working = await submit('Ffmpeg', slow('long.mp4'))
+  for (const id of [ended, working]) await card(id).locator('.el-checkbox').click()
+  await page.locator('.lister-top').getByRole('button', { name: 'Delete' }).click()
+  await page.getByText('Delete 1 records?').waitFor()
+  await page.getByRole('button', { name: 'Confirm' }).click()
+  await card(ended).waitFor({ state: 'detached' })
+  await card(working).getByRole('button', { name: 'Cancel Task' }).click()
+})
+
 test('a task that is cut off with the whole application is finished by the next one', async () => {
   const id = await submit('Ffmpeg', slow('plain.mp4'))
   await until('ffmpeg', findFfmpeg)
