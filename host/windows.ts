@@ -82,7 +82,8 @@ export async function createMainWindow() {
   main.on('loaded', async () => {
     // What the page of before a reload had counted blocks no quit.
     quitState.runningServers = 0
-    const shown = main.show()
+    // A page that has crashed comes back where its window is, be that hidden.
+    const shown = opening && main.show()
     // Its tasks do not wait for that: it takes the help of another page, which may have crashed, too.
     ready(main, 'main')
     await shown

@@ -10,6 +10,7 @@ import { translate } from '../app/lang'
 import { draw } from '../app/workflow/fixture'
 import { startApplication, until, type Application } from './application'
 import { openClips } from './clips'
+import { openDisplay } from './display'
 import { readTask } from './tasks'
 
 const { clip, remove } = openClips()
@@ -98,15 +99,22 @@ test('a page that crashes is loaded again, but not for ever', async () => {
   expect(await ended).toEqual([1, null])
 })
 
-test('a task goes on when all pages are ended at once', async () => {
+test('a task goes on when all pages are ended at once, and a hidden window stays hidden', async () => {
   const application = await startApplication()
+  const display = await openDisplay(application.env)
+  const seen = async () => (await display.windows()).map(window => window.geometry)
   const page = await application.page('index')
   await page.waitForFunction('globalThis.__test')
   const modelConfig = { video: clip('long.mp4') }
   const { taskId } = await application.post('tools/submit', { biz: 'VideoSpeed', modelConfig })
   await until('the task to run', async () => (await readTask(page, taskId)).status === 'running')
+  await expect.poll(seen).toEqual(['1200x700+120+100'])
+  await page.evaluate(() => $mapi.app.windowHide('main'))
+  await expect.poll(seen).toEqual([])
   kill('type=renderer', application)
   expect(await application.post('server/query', { taskId })).toMatchObject({ status: 'success' })
+  expect(await seen()).toEqual([])
+  display.end()
   await application.stop()
 })
 
