@@ -34,7 +34,10 @@ async function openSmallWindow(saying: Saying) {
     window.on('closed', resolve)
     window.on('failed', () => void window.destroy())
   })
-  const size = await window.run<Size>(`tell(${JSON.stringify(saying)})`)
+  const tell = () => window.run<Size>(`tell(${JSON.stringify(saying)})`)
+  const size = await tell()
+  // A page that has crashed comes back empty.
+  window.on('loaded', () => void tell().catch(() => {}))
   const width = size.width + 20
   async function show(height = size.height + 20) {
     const x = Math.floor(workArea.x + workArea.width / 2 - width / 2)

@@ -99,7 +99,7 @@ test('a page that crashes is loaded again, but not for ever', async () => {
   expect(await ended).toEqual([1, null])
 })
 
-test('a task goes on when all pages are ended at once, and a hidden window stays hidden', async () => {
+test('a task goes on when all pages are ended at once, a hidden window stays hidden, and a toast keeps its text', async () => {
   const application = await startApplication()
   const display = await openDisplay(application.env)
   const seen = async () => (await display.windows()).map(window => window.geometry)
@@ -111,9 +111,16 @@ test('a task goes on when all pages are ended at once, and a hidden window stays
   await expect.poll(seen).toEqual(['1200x700+120+100'])
   await page.evaluate(() => $mapi.app.windowHide('main'))
   await expect.poll(seen).toEqual([])
+  await page.evaluate(() => void $mapi.app.toast('Still here', { duration: 600_000 }))
+  const toast = await application.page('toast')
+  await toast.getByText('Still here').waitFor()
+  const devTools = await toast.context().newCDPSession(toast)
+  await expect.poll(seen).toHaveLength(1)
   kill('type=renderer', application)
   expect(await application.post('server/query', { taskId })).toMatchObject({ status: 'success' })
-  expect(await seen()).toEqual([])
+  expect(await seen()).toHaveLength(1)
+  const { result } = await devTools.send('Runtime.evaluate', { expression: 'document.body.innerText' })
+  expect(result.value).toContain('Still here')
   display.end()
   await application.stop()
 })
