@@ -111,7 +111,8 @@ function migrate(database: Database.Database) {
 /** Whether any text of any table or stored document names the file, leaving out one row of one table. */
 function isFileReferenced(path: string, exceptTable: string, exceptId: number) {
   const tables = db.select(
-    `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name NOT IN ('migrate', 'hub_file')`,
+    `SELECT name FROM sqlite_master
+     WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name NOT IN ('migrate', 'hub_file')`,
   )
   // Most often no row holds even the file's name, which is found out ten times faster.
   const fileName = path.split(/[/\\]/).at(-1)!
@@ -137,7 +138,8 @@ function holdsText(table: string, texts: string[], exceptId: number) {
 const textColumns = () =>
   db.select(
     `SELECT t.name "table", c.name FROM main.sqlite_master t, pragma_table_info(t.name) c
-     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND t.name != 'hub_file' AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
+     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND t.name != 'hub_file'
+       AND upper(c.type) NOT IN ('INTEGER', 'REAL')`,
   ) as { table: string; name: string }[]
 
 /** The names of all files of the hub that any row or stored document holds, read in one go. */

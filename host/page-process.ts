@@ -70,7 +70,9 @@ async function serve(child: ChildProcess, message: Exclude<ToHost, { type: 'read
   }
   if (message.type === 'hubMade') {
     // What is not listed stays for good, but can be used.
-    await ask('db:listMade', message.path).catch(error => ask('log:error', 'HubFiles.List.Error', String(error)))
+    await ask('db:listMade', message.path)
+      .catch(error => ask('log:error', 'HubFiles.List.Error', String(error)))
+      .catch(() => {})
     return tell(child, { type: 'answer', id: message.id, value: '' })
   }
   for (const [level, label, data] of message.entries) ask(`log:${level}`, label, data).catch(() => {})

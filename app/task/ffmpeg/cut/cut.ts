@@ -4,10 +4,10 @@ import { asBefore, noChapters, playableIn } from '../arguments'
 import { probeMedia, videoFacts, wholeLength, type MediaStreams } from '../probe'
 import type { Range } from '../ranges'
 import { makeFile, type Watch } from '../run'
-import type { Change } from './picture'
 import { copyParts } from './copy'
 import { atDesk, type Desk } from './desk'
 import { playParts } from './graph'
+import type { Change } from './picture'
 import { stillness, type Part } from './plan'
 
 export interface MarkedPart extends Range {

@@ -2,12 +2,12 @@
 import { hasHighRange } from '../arguments'
 import { videoFacts, wholeLength, type MediaStreams } from '../probe'
 import { during, type Watch } from '../run'
-import { canTurnBack, fromRgb, matrixOf, waysOf } from './picture'
 import { isKnown, tryCopy } from './copy'
 import { readBytes, type Desk } from './desk'
 import { encodedSets, encodeFor, smoothRate } from './encode'
 import { openFilm, type OpenFilm } from './film'
 import { joinSounds } from './joinSounds'
+import { canTurnBack, fromRgb, matrixOf, waysOf } from './picture'
 import { joinSets, withSets, type Sets } from './sets'
 import { writeFilm } from './write'
 
