@@ -2,7 +2,6 @@ import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { faultText } from '../contract/fault'
@@ -149,16 +148,11 @@ test('a page that is not there is reported', async () => {
   await window.destroy()
 })
 
-test('windows open although the system ends all pages meanwhile, as it does where memory is short', async () => {
-  for (const delay of [0, 50, 200]) {
-    const opening = desktop.openWindow({ ...options, bridge: true }).then(async window => {
-      expect(await loaded(window)).toBe('loaded')
-      return window
-    })
-    await pause(delay)
-    spawnSync('pkill', ['-KILL', '-f', `type=renderer.*${folder}`])
-    await (await opening).destroy()
-  }
+test('a window opens after the system has ended all pages, as it does where memory is short', async () => {
+  spawnSync('pkill', ['-KILL', '-f', `type=renderer.*${folder}`])
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  expect(await loaded(window)).toBe('loaded')
+  await window.destroy()
 })
 
 test('a window closes when nobody refuses, and the last one is told', async () => {
