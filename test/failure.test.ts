@@ -85,7 +85,6 @@ test('a host that is killed takes the browser along, and starts again', async ()
 test('a page that crashes is loaded again, but not for ever', async () => {
   const application = await startApplication()
   const page = await application.page('index')
-  await page.waitForFunction('globalThis.$mapi')
   const ended = once(application.host, 'exit')
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Page.enable')
@@ -104,7 +103,6 @@ test('a task goes on when all pages are ended at once, a hidden window stays hid
   const display = await openDisplay(application.env)
   const seen = async () => (await display.windows()).map(window => window.geometry)
   const page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
   const modelConfig = { video: clip('long.mp4') }
   const { taskId } = await application.post('tools/submit', { biz: 'VideoSpeed', modelConfig })
   await until('the task to run', async () => (await readTask(page, taskId)).status === 'running')
@@ -159,7 +157,6 @@ test('tasks that crash the page fail one by one, and all others are done', async
 test('a script without an end stops its run and nothing else; a page that asks its user something is left alone', async () => {
   const application = await startApplication()
   const page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
   await page.evaluate(() => $mapi.app.windowOpen('log', { log: '' }))
   const asking = await application.page('log')
   const asked = new Promise<Dialog>(resolve => asking.once('dialog', resolve))

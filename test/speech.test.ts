@@ -37,7 +37,6 @@ function record() {
 async function start(config?: object) {
   application = await startApplication({ userData, config })
   page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
 }
 
 beforeAll(async () => {

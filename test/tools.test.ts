@@ -18,7 +18,6 @@ let page: Page
 async function start(config?: object) {
   application = await startApplication({ userData, config })
   page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
 }
 
 beforeAll(async () => {

@@ -13,7 +13,6 @@ let page: Page
 beforeAll(async () => {
   application = await startApplication()
   page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
   await page.evaluate(() => $mapi.config.set('lang', 'en-US'))
 })
 afterAll(async () => {

@@ -17,7 +17,6 @@ let editor: ReturnType<typeof openEditor>
 beforeAll(async () => {
   application = await startApplication({ config: { lang: 'en-US' } })
   page = await application.page('index')
-  await page.waitForFunction('globalThis.__test')
   editor = openEditor(page)
 })
 afterAll(async () => {
