@@ -108,6 +108,12 @@ export async function makeFile(extension: string, args: string[], option: Ffmpeg
   }
 }
 
+/** For filters that are too long for a command line. ffmpeg 7 has renamed the option, and ffmpeg 9 knows no other name. */
+export async function filtersFrom(file: string) {
+  const [, library] = /libavutil +(\d+)/.exec(await $mapi.app.spawnBinary('ffmpeg', ['-version'])) ?? []
+  return [Number(library) < 59 ? '-filter_complex_script' : '-/filter_complex', file]
+}
+
 async function inputDuration(args: string[]) {
   const place = args.indexOf('-i') + 1
   return place ? mediaDuration(args[place]).catch(() => 0) : 0

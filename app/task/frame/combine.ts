@@ -6,7 +6,7 @@ import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { evenSize, listedFile } from '../ffmpeg/arguments'
 import { probeMedia } from '../ffmpeg/probe'
-import { makeFile, type Watch } from '../ffmpeg/run'
+import { filtersFrom, makeFile, type Watch } from '../ffmpeg/run'
 import { combineArguments, frameAt, rate } from './arguments'
 import type { Size } from '../../lib/rectangle'
 import type { Draw, FrameClip, PictureClip, TimedPicture, VideoClip } from './clip'
@@ -53,7 +53,7 @@ export async function zentroWriteStream({ size, clips }: Combinator, watch: Watc
       }
     }
     // Many zooms are too long for a command line.
-    const args = [...inputs.flat(), '-filter_complex_script', await save('txt', graph), ...tail]
+    const args = [...inputs.flat(), ...(await filtersFrom(await save('txt', graph))), ...tail]
     const onProgress = (part: number) => watch.onProgress?.(drawn + part * (1 - drawn))
     return await makeFile('mp4', args, { signal: watch.signal, onProgress, duration })
   } catch (error) {

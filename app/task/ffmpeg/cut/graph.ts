@@ -1,6 +1,7 @@
 /** Plays parts of a video one behind the other, in one run of ffmpeg however many there are. */
 import { evenPicture, evenSound, tempoChain } from '../arguments'
 import { keyFrameBefore, startOf, videoFacts, type MediaStreams } from '../probe'
+import { filtersFrom } from '../run'
 import type { Desk } from './desk'
 import type { Part } from './plan'
 
@@ -43,7 +44,7 @@ export async function playParts(
   const counts = `n=${parts.length}:v=${Number(hasPicture)}:a=${channels ? 1 : 0}`
   filters.push(`${played.join('')}concat=${counts}${streams.map(stream => `[${stream}]`).join('')}`)
   // Many parts are too long for a command line.
-  const script = ['-filter_complex_script', await desk.write(filters.join(';'))]
+  const script = await filtersFrom(await desk.write(filters.join(';')))
   return [...inputs.flat(), ...script, ...streams.flatMap(stream => ['-map', `[${stream}]`])]
 }
 
