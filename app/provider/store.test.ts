@@ -69,6 +69,16 @@ test('a model that is added although the list has it already is offered once, al
     expect(store.enabledModels().map(({ id, modelName }) => [id, modelName])).toEqual([['openai|gpt-4o', 'Mine']])
 })
 
+test('who has chosen a model keeps it, and gets the address and the models that its service has today', async () => {
+  const old = { id: 'abab6.5s-chat', name: 'Mine', group: 'abab6', enabled: true }
+  const minimax = { apiUrl: 'https://moved.example', apiHost: '', enabled: true, models: [old] }
+  await $mapi.storage.write('models', { providerData: { minimax } })
+  const store = await open()
+  expect(store.enabledModels().map(({ id, modelName }) => [id, modelName])).toEqual([['minimax|abab6.5s-chat', 'Mine']])
+  const { apiUrl, data } = provider(store, 'minimax')
+  expect([apiUrl, data.models[0].id]).toEqual(['https://api.minimaxi.com/v1/', 'MiniMax-M3'])
+})
+
 test('a heading of ours that was stored in another language follows the page', async () => {
   const models = ['Embedding Models', 'Own'].map(group => ({ id: group, group }))
   await $mapi.storage.write('models', { providerData: { o3: { models } } })
