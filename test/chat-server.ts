@@ -5,7 +5,7 @@ import { serve } from './serve'
 /** A key that it refuses is repeated in the refusal, as some services do. */
 export const goodKey = 'sk-good-0123456789'
 
-const answers: Record<string, (response: ServerResponse, prompt: string) => unknown> = {
+const answers: Record<string, (response: ServerResponse, prompt: string, body: any) => unknown> = {
   echo: (response, prompt) => say(response, { choices: [{ message: { content: prompt } }] }),
   empty: response => say(response, { choices: [{ message: { role: 'assistant' } }] }),
   blank: response => say(response, { choices: [{ message: { content: ' \n' } }] }),
@@ -13,6 +13,11 @@ const answers: Record<string, (response: ServerResponse, prompt: string) => unkn
   html: response => response.setHeader('Content-Type', 'text/html').end('<h1>Welcome</h1>'),
   half: response => response.setHeader('Content-Type', 'application/json').end('{"choices": ['),
   poor: response => say(response, { error: { code: 'insufficient_quota' } }, 429),
+  /** As Anthropic does. */
+  'no browser': (response, prompt, body) =>
+    response.req.headers['anthropic-dangerous-direct-browser-access']
+      ? answers.echo(response, prompt, body)
+      : say(response, { error: 'CORS requests must set a header' }, 401),
   silent: () => {},
   endless: response => {
     const chunk = Buffer.alloc(1_000_000, 'x')
@@ -35,7 +40,7 @@ export async function startChatServer() {
     if (key !== goodKey) return say(response, { error: { message: `Incorrect API key provided: ${key}` } }, 401)
     const answer = answers[body.model]
     if (!answer) return say(response, { error: { message: `No model "${body.model}"` } }, 404)
-    answer(response, body.messages.at(-1).content)
+    answer(response, body.messages.at(-1).content, body)
   })
   return { ...server, asked, answers }
 }

@@ -50,6 +50,10 @@ test('a model gets the question with what belongs to it, and its answer comes ba
   })
 })
 
+test.each(['no browser'])('a service that wants %s answers', async model => {
+  expect(await ask(model)).toMatchObject({ data: { content: 'Hello' } })
+})
+
 test.each([
   ['a refused key, which is not repeated', 'echo', { apiKey: 'sk-wrong-0123456789' }, /^Request failed: 401\n.*\*\*\*/],
   ['an unknown model', 'unknown', {}, /^Request failed: 404\n.*No model .*unknown/],

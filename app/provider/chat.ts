@@ -99,7 +99,12 @@ async function post(url: string, body: object, { apiKey, signal, timeLimit = 600
   try {
     const response = await fetch(url, {
       method: 'POST',
-      headers: { Authorization: `Bearer ${apiKey}`, 'Content-Type': 'application/json' },
+      headers: {
+        Authorization: `Bearer ${apiKey}`,
+        'Content-Type': 'application/json',
+        // Anthropic refuses a browser without it, also behind an address of the user's own. Others do not look at it.
+        'anthropic-dangerous-direct-browser-access': 'true',
+      },
       body: JSON.stringify(body),
       signal: signal ? AbortSignal.any([signal, limit]) : limit,
     })
