@@ -7,6 +7,7 @@ export const goodKey = 'sk-good-0123456789'
 
 const answers: Record<string, (response: ServerResponse, prompt: string, body: any) => unknown> = {
   echo: (response, prompt) => say(response, { choices: [{ message: { content: prompt } }] }),
+  told: (response, _prompt, { content }) => say(response, { choices: [{ message: { content } }] }),
   empty: response => say(response, { choices: [{ message: { role: 'assistant' } }] }),
   blank: response => say(response, { choices: [{ message: { content: ' \n' } }] }),
   nonsense: response => say(response, { hello: 'world' }),
@@ -18,6 +19,11 @@ const answers: Record<string, (response: ServerResponse, prompt: string, body: a
     response.req.headers['anthropic-dangerous-direct-browser-access']
       ? answers.echo(response, prompt, body)
       : say(response, { error: 'CORS requests must set a header' }, 401),
+  /** As the maker of Qwen3 does. */
+  'no thoughts': (response, prompt, body) =>
+    body.enable_thinking === false
+      ? answers.echo(response, prompt, body)
+      : say(response, { error: 'enable_thinking must be set to false for non-streaming calls' }, 400),
   silent: () => {},
   endless: response => {
     const chunk = Buffer.alloc(1_000_000, 'x')

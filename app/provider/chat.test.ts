@@ -50,8 +50,22 @@ test('a model gets the question with what belongs to it, and its answer comes ba
   })
 })
 
-test.each(['no browser'])('a service that wants %s answers', async model => {
+test.each(['no browser', 'no thoughts'])('a service that wants %s answers', async model => {
   expect(await ask(model)).toMatchObject({ data: { content: 'Hello' } })
+})
+
+const thought = { type: 'reasoning', text: 'Hm' }
+test.each([
+  ['<think>\nHm\n</think>\n\nYes', 'Yes'],
+  ['Hm\n</think>\n\nYes', 'Yes'],
+  ['\n<think></think>Write </think> behind it', 'Write </think> behind it'],
+  ['<think>Hm, and then the answer was cut off', ''],
+  [' Write <think> and </think>', ' Write <think> and </think>'],
+  [[thought, { type: 'text', text: 'Yes' }, { type: 'text', text: ' <b>' }], 'Yes <b>'],
+  [[thought], ''],
+  [null, undefined],
+])('of %j the answer alone is taken', async (content, answer) => {
+  expect((await ask('told', { extra: { content } })).data).toEqual({ content: answer })
 })
 
 test.each([
