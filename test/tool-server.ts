@@ -1,4 +1,7 @@
-/** For tests: a server that offers tools to models, in JSON-RPC over HTTP. At `strictUrl` it insists on its protocol. */
+/**
+ * For tests: a server that offers tools to models, in JSON-RPC over HTTP. At `strictUrl` it insists on its protocol, at
+ * `statelessUrl` it keeps to it without sessions.
+ */
 import { serve } from './serve'
 
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
@@ -34,27 +37,30 @@ const properties = (takes: Record<string, string>) =>
 export async function startToolServer() {
   const server = await serve(async (request, response) => {
     const { id, method, params } = JSON.parse(Buffer.concat(await request.toArray()).toString() || '{}')
-    const isStrict = request.url === '/strict'
+    const isStateless = request.url === '/stateless'
+    const isStrict = isStateless || request.url === '/strict'
     const say = (answer: object) => {
       const text = JSON.stringify({ jsonrpc: '2.0', id, ...answer })
       response.setHeader('Content-Type', isStrict ? 'text/event-stream' : 'application/json')
       response.end(isStrict ? `event: message\ndata: ${text}\n\n` : text)
     }
     if (isStrict) {
-      const { accept = '', 'mcp-session-id': session } = request.headers
+      const { accept = '', 'mcp-session-id': session, 'mcp-protocol-version': version = '2025-03-26' } = request.headers
       const refuse = (status: number) => response.writeHead(status).end()
       // Nobody may wait for an answer to the end of a session.
       if (request.method === 'DELETE') return
       if (request.method !== 'POST') return refuse(405)
-      if (!accept.includes('application/json') || !accept.includes('text/event-stream')) return refuse(406)
+      const accepts = (type: string) => accept === '*/*' || accept.includes(type)
+      if (!accepts('application/json') || !accepts('text/event-stream')) return refuse(406)
       if (method === 'initialize') {
-        response.setHeader('Mcp-Session-Id', 'one')
+        if (!isStateless) response.setHeader('Mcp-Session-Id', 'one')
         const { protocolVersion } = params
         return say({
           result: { protocolVersion, capabilities: { tools: {} }, serverInfo: { name: 'a', version: '1' } },
         })
       }
-      if (session !== 'one') return refuse(400)
+      if (!isStateless && session !== 'one') return refuse(400)
+      if (!/^\d{4}-\d\d-\d\d$/.test(String(version))) return refuse(400)
       if (id === undefined) return refuse(202)
     }
     if (method === 'tools/list') {
@@ -70,5 +76,6 @@ export async function startToolServer() {
     const result = tool.answer(params.arguments)
     if (result) say({ result })
   })
-  return { ...server, url: `${server.url}/mcp`, strictUrl: `${server.url}/strict` }
+  const [url, strictUrl, statelessUrl] = ['mcp', 'strict', 'stateless'].map(path => `${server.url}/${path}`)
+  return { ...server, url, strictUrl, statelessUrl }
 }

@@ -89,6 +89,7 @@ test.each([
     calls('repeat', { text: '1', times: '2', more: '', parts: 'a' }, tools.strictUrl),
     { Text: '{"text":"1","times":2,"parts":["a"]}', Image: '' },
   ],
+  [calls('repeat', { text: 'a', more: '' }, tools.statelessUrl), { Text: '{"text":"a"}', Image: '' }],
   // A blank comes along when an address is copied.
   [calls('draw', {}, ` ${tools.url}`), { Text: 'Here it is', Image: expect.stringMatching(/hub\/.*\.png$/) }],
   [calls('refuse'), ['执行错误: No ink', { Text: 'No ink', Image: '' }]],

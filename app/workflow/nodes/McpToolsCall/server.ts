@@ -16,7 +16,9 @@ const patience = 30_000
 async function ask(url: string, method: string, params: object, timeLimit?: number) {
   checkAddress(url)
   const data = { jsonrpc: '2.0', id: 1, method, params }
-  const headers = { 'Content-Type': 'application/json' }
+  // There is no such version. Whoever knows the protocol refuses it before the tool works, where some would otherwise let
+  // it work and answer in events; plain servers don't look at it.
+  const headers = { 'Content-Type': 'application/json', 'MCP-Protocol-Version': 'none' }
   const { result, error } = recordOf(await $mapi.misc.request({ url, method: 'POST', headers, data, timeLimit }))
   if (error) throw new Error(isRecord(error) ? textOf(error.message) || JSON.stringify(error) : textOf(error))
   return recordOf(result)
