@@ -78,11 +78,16 @@ test('a server of a vendor speaks with the voice and the speed of its form, any 
   answer = [200, piece('one')]
   const call = (param: object) =>
     ask('server:callFunction', server, 'soundTts', { id: 'a', result: {}, param, text: 'a' })
-  const answers = await Promise.all([call({ [speaker.name]: 'anna', [speed.name]: '1.5' }), call({ speed: 'abc' })])
-  expect(answers.map(({ data }) => data.type)).toEqual(['success', 'success'])
-  const sent = asked.map(({ body }) => [body.req_params.speaker, body.req_params.speed_ratio])
+  const params = [{ [speaker.name]: 'anna', [speed.name]: '1.1' }, { speed: 'abc' }, { speed: 0.2 }, { speed: 3 }]
+  const answers = await Promise.all(params.map(call))
+  expect(answers.map(({ data }) => data.type)).toEqual(params.map(() => 'success'))
+  const sent = asked
+    .map(({ body }) => body.req_params)
+    .map(({ speaker, speed_ratio, audio_params }) => [speaker, speed_ratio, audio_params.speech_rate])
   expect(sent.sort()).toEqual([
-    ['anna', 1.5],
-    ['own', 1],
+    ['anna', 1.1, 10],
+    ['own', 0.2, -50],
+    ['own', 1, 0],
+    ['own', 3, 100],
   ])
 })

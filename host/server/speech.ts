@@ -33,6 +33,7 @@ const volcengine: SpeechProvider = {
   noKey: 'error.volcengineNoKey',
   async speak({ apiKey, resourceId }, { text, voice, speed }) {
     const host = process.env.VELMORA_VOLCENGINE_URL || 'https://openspeech.bytedance.com'
+    const ratio = Number(speed) || 1
     const response = await send(`${host}/api/v3/tts/unidirectional`, {
       method: 'POST',
       signal: signal(),
@@ -47,8 +48,9 @@ const volcengine: SpeechProvider = {
         req_params: {
           text,
           speaker: voice,
-          audio_params: { format: 'mp3', sample_rate: 24000 },
-          speed_ratio: Number(speed) || 1,
+          audio_params: { format: 'mp3', sample_rate: 24000, speech_rate: speechRate(ratio) },
+          // The service itself heeds only the rate above.
+          speed_ratio: ratio,
         },
       }),
     })
@@ -58,6 +60,9 @@ const volcengine: SpeechProvider = {
     return parseVolcengineAudio(answer)
   },
 }
+
+/** In percent faster than usual. The service knows -50, which is half the speed, to 100, the double one. */
+const speechRate = (ratio: number) => Math.round(Math.min(Math.max(ratio, 0.5), 2) * 100) - 100
 
 /** 20000000 is the code with which a stream ends well. */
 const isFailure = (code: unknown) => Boolean(code) && Number(code) !== 20000000
