@@ -104,6 +104,24 @@ test('clips for one ear and for two become one sound, in which each is as long a
   for (const file of [...made, await convert.toMp3(clips[1])]) expect(loudnessOf(file)).toBeLessThan(loudest)
 })
 
+test('pieces that were sent while they were spoken are heard each as it was, and of an empty one nothing', async () => {
+  const spoken = async (tone: number, rate: number, seconds: number) => {
+    const file = await $mapi.file.temp('wav')
+    const sine = ['-f', 'lavfi', '-i', `sine=${tone}:r=${rate}`, '-t', String(seconds)]
+    // Its length is not written down once it is known.
+    await runFfmpeg([...sine, '-seekable', '0', file])
+    return $mapi.file.hubSave(file)
+  }
+  const pieces = await Promise.all([spoken(500, 8000, 1), spoken(500, 24000, 0), spoken(9000, 44100, 2)])
+  const timed = pieces.map((audio, place) => ({ start: place * 1000, end: 0, text: '', audio }))
+  const made = [await convert.concatAudio(pieces), (await mixAudioTimeline(timed, 4000)).output]
+  expect(made.map(describeMedia)).toEqual(['mp3, 3 s', 'pcm_s16le, 4 s'])
+  for (const file of made) {
+    const heard = await runFfmpeg(['-i', file, '-af', 'highpass=5000,volumedetect', '-f', 'null', '-'])
+    expect(heard).toMatch(/max_volume: -(1\d|2[01])\./)
+  }
+})
+
 test('many sounds follow one another without a gap', async () => {
   const joined = await convert.concatAudio(Array(51).fill(clip('song.mp3')))
   expect(describeMedia(joined)).toBe('mp3, 102 s')
