@@ -3,8 +3,9 @@ import { Fault } from '../../../contract/fault'
 import { translate } from '../../lang'
 import { FileUtil, mediaAddress } from '../../lib/file'
 import { audioFilter, inStep } from '../../task/ffmpeg/arguments'
+import { MachineFault } from '../../task/ffmpeg/failure'
 import { readPeaks } from '../../task/ffmpeg/peaks'
-import { MachineFault, makeFile } from '../../task/ffmpeg/run'
+import { makeFile } from '../../task/ffmpeg/run'
 
 export type Sound = ReturnType<typeof openSound>
 

@@ -3,6 +3,7 @@ import { Fault } from '../../../contract/fault'
 import { translate, type TextKey } from '../../lang'
 import { createPlaces } from '../../lib/places'
 import { inLine } from '../line'
+import { ffmpegFault, hiddenFault } from './failure'
 import { mediaDuration, secondsDone } from './probe'
 
 /** How long work hears that it must end, and tells how far it is. */
@@ -70,15 +71,14 @@ async function runNow(args: string[], { signal, onProgress, successFileCheck, du
         if (total > 0) tell(Math.min(secondsDone(text) / total, 1))
       },
     })
-    // When the disk is full at the very end, or that of the video is gone midway, it calls that a success.
-    if (/^\[error] (Error (writing trailer|closing file)|.*: Input\/output error$)/m.test(output))
-      throw new Fault(reasonIn(output))
   } catch (error) {
     signal?.throwIfAborted()
-    throw ffmpegFault(String(error))
+    throw ffmpegFault(String(error), args)
   } finally {
     signal?.removeEventListener('abort', abort)
   }
+  const fault = hiddenFault(output, args)
+  if (fault) throw fault
   if (successFileCheck) await checkFile(successFileCheck)
   tell(1)
   return output
@@ -117,30 +117,4 @@ export async function filtersFrom(file: string) {
 async function inputDuration(args: string[]) {
   const place = args.indexOf('-i') + 1
   return place ? mediaDuration(args[place]).catch(() => 0) : 0
-}
-
-/** Of the machine, not of a file: it would befall another way to do the same, too. */
-export class MachineFault extends Fault {}
-
-function ffmpegFault(failure: string) {
-  const [, code, output] = /failed with code (-?\d+) : ([^]*)/.exec(failure) ?? []
-  const wasKilled = Number(code) > 128 && Number(code) < 160
-  const said = code ? reasonIn(output) : failure
-  const reason = wasKilled ? translate('error.ffmpegKilled') : said
-  const Kind = wasKilled || machineFailure.test(reason) ? MachineFault : Fault
-  return new Kind(code ? `FFmpeg error (code ${code}): ${reason}` : reason)
-}
-
-const machineFailure =
-  /(No space left on device|Input\/output error|Permission denied|Read-only file system|Cannot allocate memory)$/
-
-/** What the system refuses ends the work; else the first error behind the last word of progress is what the others follow from. */
-function reasonIn(output: string) {
-  const lines = output.split(/[\r\n]+/).filter(line => line.trim())
-  const progress = lines.findLastIndex(line => / size= /.test(line))
-  const errors = lines.slice(progress + 1).filter(line => /\[(error|fatal)] /.test(line))
-  const refusal = errors.find(
-    line => machineFailure.test(line) || line.endsWith('Invalid data found when processing input'),
-  )
-  return (refusal ?? errors[0] ?? lines.at(-1) ?? '').replace(/^.*?\[(error|fatal)] /, '')
 }

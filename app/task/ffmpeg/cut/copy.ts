@@ -1,8 +1,9 @@
 /** Copies parts of a film into a new one. Only the frames between a cut and the next place to copy from are encoded. */
 import { Fault, faultText } from '../../../../contract/fault'
 import { playableSound } from '../arguments'
+import { MachineFault } from '../failure'
 import { videoFacts, wholeLength, type MediaStreams } from '../probe'
-import { during, MachineFault, type Watch } from '../run'
+import { during, type Watch } from '../run'
 import { codecs } from './codec'
 import { atDesk, readBytes, type Desk } from './desk'
 import { countFrames, encodedSets, encodePiece } from './encode'
