@@ -155,6 +155,12 @@ test('a file that another one has replaced is probed anew', async () => {
   expect(await videoInfo(file)).toMatchObject({ width: 180 })
 })
 
+test('a film of an app that tells no known colours can be read, also beside others', async () => {
+  const films = ['plain.mp4', 'half told.mp4'].flatMap(name => ['-i', clip(name)])
+  const output = await runFfmpeg([...films, '-map', '0:v', '-map', '1:v', '-f', 'null', '-'])
+  expect(output).toMatch(/frame= *50 /)
+})
+
 test('a failure tells what was wrong and leaves no file; progress only ever grows', async () => {
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
   const before = await countFiles()
