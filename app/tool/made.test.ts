@@ -5,7 +5,7 @@ import { withClips } from '../../test/cases'
 import { beatsOf, look, loudnessOf, openClips } from '../../test/clips'
 import { runTask } from '../../test/runner'
 import { videoZoom } from '../../pages/Apps/VideoZoom/runner'
-import { videoInfo } from '../task/ffmpeg/probe'
+import { probeMedia, videoInfo } from '../task/ffmpeg/probe'
 import { TaskService } from '../task/service'
 
 const { clip, remove } = openClips()
@@ -86,6 +86,14 @@ test('a picture is shown before a video, and grows', async () => {
   const { seen, heard } = beatsOf(video)
   expect(seen[0]).toBeCloseTo(2100, -2)
   expect(heard).toEqual(seen.map(time => expect.closeTo(time, -2)))
+})
+
+test('players are told what the colours of a video mean, also where a picture stands before it', async () => {
+  const video = await make('VideoSpeed', { video: 'green.mp4', speed: 2 })
+  const before = { image: clip('blue.png'), position: 'start', duration: 1, animation: 'none' }
+  const merged = await runTask('VideoMergeImage', { video, ...before })
+  const told = { color_space: 'bt709', color_primaries: 'bt709', color_transfer: 'bt709' }
+  for (const file of [video, merged.video]) expect((await probeMedia(file)).picture).toMatchObject(told)
 })
 
 test('what is played faster is darker, and an icon in its middle says why', async () => {

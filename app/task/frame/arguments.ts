@@ -1,5 +1,5 @@
 /** What ffmpeg is told to make of a combination. */
-import { evenSound, playableColors, toBt709 } from '../ffmpeg/arguments'
+import { evenSound, playableColors, toBt709, toldBt709 } from '../ffmpeg/arguments'
 import { wholeLength, type MediaStreams } from '../ffmpeg/probe'
 import type { Rectangle, Size } from '../../lib/rectangle'
 import type { FrameClip } from './clip'
@@ -26,7 +26,7 @@ export function combineArguments(size: Size, clips: FrameClip[], film: MediaStre
     return source + (isGround ? '[base]' : `[layer];[base][layer]overlay=${x}:${y}:format=yuv420[base]`)
   })
   const graph = [
-    ...(clips[0].place ? [`color=black:${size.width}x${size.height}:${rate}[base]`] : []),
+    ...(clips[0].place ? [`color=black:${size.width}x${size.height}:${rate},${toldBt709}[base]`] : []),
     ...layers,
     `[base]trim=end_frame=${frameAt(duration * 1e6 + 1)}[picture]`,
     `${soundSource(film, clips)},atrim=end=${duration}[sound]`,
