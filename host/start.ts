@@ -1,5 +1,6 @@
 /** Start-up in order, beside a browser that is on its way: the language, the stores, the windows, the HTTP API. */
 import { AppConfig } from '../contract/config'
+import { recordOf } from '../contract/data'
 import { Fault, faultText } from '../contract/fault'
 import { getNetworkInterfaces } from '../service/misc'
 import { endLeftovers } from '../service/leftovers'
@@ -102,8 +103,13 @@ async function openDatabase({ db, greet }: Core, opening: Promise<Desktop>) {
         .catch(error => log.error('Splash.error', error)),
     )
   } catch (error) {
+    if (error instanceof Fault) return error.message
     const about = { path: locateFile('database.db'), reason: faultText(error) }
-    return error instanceof Fault ? error.message : mainTranslate('error.databaseUnreadable', about)
+    const { code } = recordOf(error)
+    // Of these the file is sound: whoever moved it away would lose his lists.
+    if (code === 'SQLITE_FULL' || code === 'ENOSPC') return mainTranslate('error.diskFull')
+    if (/^SQLITE_(CANTOPEN|READONLY|IOERR_WRITE)/.test(code)) return mainTranslate('error.fileNotAllowed', about)
+    return mainTranslate('error.databaseUnreadable', about)
   }
 }
 

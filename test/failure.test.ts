@@ -1,7 +1,8 @@
 /** The real application where it cannot work, which it says, and where a part of it is killed. */
+import Database from 'better-sqlite3'
 import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Dialog } from 'playwright-core'
@@ -37,6 +38,44 @@ test('a database that cannot be read is named and left as it is', async () => {
   expect(await ended).toEqual([1, null])
   expect(application.output()).toContain(database)
   expect(readFileSync(database, 'utf8')).toBe('no database'.repeat(1000))
+})
+
+/** As large as SQLite lets it become, it takes no more than on a full disk. Hardly any of it is really on the disk. */
+function makeFullDatabase(path: string) {
+  const pageSize = 512
+  const mostPages = 0xfffffffe
+  const database = new Database(path)
+  database.exec(`PRAGMA page_size = ${pageSize}; CREATE TABLE full (id)`)
+  database.close()
+  const header = readFileSync(path)
+  header.writeUInt32BE(mostPages, 28)
+  writeFileSync(path, header)
+  truncateSync(path, mostPages * pageSize)
+}
+
+test.each([
+  { has: 'no room to grow', name: 'database.db', make: makeFullDatabase, reason: 'error.diskFull' },
+  {
+    has: 'no room for a document beside it',
+    name: 'storage/soundClonePrompt.json.tmp',
+    make: (path: string) => symlinkSync('/dev/full', path),
+    reason: 'error.diskFull',
+  },
+  {
+    has: 'no right to be opened',
+    name: 'database.db',
+    make: (path: string) => mkdirSync(path),
+    reason: 'error.fileNotAllowed',
+  },
+] as const)('nobody is advised to move a database away that has $has', async ({ name, make, reason }) => {
+  const userData = mkdtempSync(join(folder, 'sound-'))
+  const data = join(userData, 'data')
+  mkdirSync(join(data, 'storage'), { recursive: true })
+  make(join(data, name))
+  const application = await startApplication({ userData })
+  const told = translate(reason, { path: join(data, 'database.db') })
+  await until('the reason', () => application.output().includes(told))
+  await application.stop()
 })
 
 test('a folder that cannot hold the data is named', async () => {
