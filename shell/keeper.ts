@@ -86,8 +86,8 @@ addEventListener('beforeunload', event => event.preventDefault())
   })
 }`
 
-/** Where memory is short, the system ends pages before anything else. This one is back after so many milliseconds. */
-const restTime = 1000
+/** Where memory is short, the system ends pages before anything else. They are loaded again after so many milliseconds. */
+export const restTime = 1000
 
 /** Asks once more what a crash has cut off, so only for what may be done twice. */
 const patient = (page: Session): Session => ({

@@ -3,7 +3,7 @@
  * is blocked for long, as by a script without an end.
  */
 import type { Session } from './browser'
-import { runScript } from './keeper'
+import { restTime, runScript } from './keeper'
 import { emptyPage } from './web-page'
 
 /** A page that crashes so often, each time within a minute, would do so for ever. */
@@ -18,6 +18,8 @@ interface Listener {
   loaded(): void
   failed(reason: string): void
   crashed(): void
+  /** Some time after a crash: now it is to be loaded again. */
+  rested(): void
 }
 
 export function followPage(page: Session, ended: Promise<void>, tell: Listener) {
@@ -50,14 +52,22 @@ export function followPage(page: Session, ended: Promise<void>, tell: Listener) 
     if (!looks++) page.send('Runtime.evaluate', { expression: '0' }).then(alive, alive)
     if (looks > mostLooks) page.send('Page.crash').catch(() => {})
   }, lookPause)
-  void ended.then(() => clearInterval(watch))
 
+  let resting: NodeJS.Timeout | undefined
   page.on('Inspector.targetCrashed', () => {
     alive()
     crashes = Date.now() - begun < longLife ? crashes + 1 : 1
     begun = Date.now()
-    if (crashes < mostCrashes) tell.crashed()
-    else tell.failed('The page crashes each time it is loaded')
+    tell.crashed()
+    if (crashes >= mostCrashes) return tell.failed('The page crashes each time it is loaded')
+    // Where memory is still short, it would be ended again at once. The second time it rests longer.
+    resting = setTimeout(tell.rested, restTime * crashes ** 2)
+  })
+  // The user or the host may have loaded it meanwhile.
+  page.on('Inspector.targetReloadedAfterCrash', () => clearTimeout(resting))
+  void ended.then(() => {
+    clearInterval(watch)
+    clearTimeout(resting)
   })
 
   /** For a page that has found out why, and sees to it that this has an end. */

@@ -27,6 +27,8 @@ export async function openLink(
     page?.terminate()
     page = socket
     socket.on('error', () => {}) // it closes then
+    // Until the page is back, what it is told is kept.
+    socket.on('close', () => page === socket && (page = undefined))
     socket.on('message', text => void hear(JSON.parse(String(text)), socket))
     early.splice(0).forEach(text => socket.send(text))
   })

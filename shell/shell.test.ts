@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { virtualScreen } from '../scripts/screen.mjs'
 import { faultText } from '../contract/fault'
@@ -98,6 +99,22 @@ test('our own page asks the host and reads the web; the web page in it has no wa
   await loaded(plain)
   expect(await plain.run('typeof velmoraLink')).toBe('undefined')
   await plain.destroy()
+})
+
+test('a page that the system ends again and again for some seconds comes back, and hears what it was told meanwhile', async () => {
+  const window = await desktop.openWindow({ ...options, bridge: true })
+  await loaded(window)
+  for (const end = Date.now() + 3000; Date.now() < end;) {
+    await pause(100)
+    spawnSync('pkill', ['-KILL', '-f', `type=renderer.*${folder}`])
+  }
+  const back = loaded(window)
+  await pause(100)
+  const news = { id: '1', type: 'BROADCAST', data: { type: 'news', data: {} } } as const
+  window.send(news)
+  expect(await back).toBe('loaded')
+  expect(await window.run('new Promise(velmoraLink.receive)')).toEqual(news)
+  await window.destroy()
 })
 
 test('text can be dropped into a field, and files only where the page takes them', async () => {
