@@ -53,10 +53,9 @@ function evenPlace({ x, y, width, height }: Rectangle): Rectangle {
 
 function layerFilters(clip: FrameClip, { width, height }: Size, film: MediaStreams, isGround: boolean) {
   return [
-    // For each output time the nearest frame, whatever the source's rate; the last one stays.
-    ...(isGround || 'video' in clip
-      ? [`fps=${rate}:start_time=0:eof_action=pass`, 'tpad=stop_mode=clone:stop=-1']
-      : []),
+    // For each output time the nearest frame, whatever the source's rate. The last one stays, also where its own time is so
+    // short that none falls into it.
+    ...(isGround || 'video' in clip ? ['tpad=stop_mode=clone:stop=-1', `fps=${rate}:start_time=0`] : []),
     ...('video' in clip
       ? [...toBt709(film, `scale=${width}:${height}`), 'setsar=1', ...(clip.filters ?? [])]
       : [rgbToBt709]),
