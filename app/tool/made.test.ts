@@ -44,6 +44,12 @@ test('videos follow one another as a whole, or fade into each other; each keeps 
   )
   expect(heard).toEqual(seen.filter((_, beat) => beat < 5 || beat > 9).map(time => expect.closeTo(time, -2)))
 
+  // The last picture of the second one stands for long.
+  const still = beatsOf(
+    await make('VideoMerge', { videos: ['smooth beats.mp4', 'phone screen.mp4'], transitionEffect: 'none' }),
+  )
+  expect(still.heard).toEqual(still.seen.map(time => expect.closeTo(time, -2)))
+
   const faded = beatsOf(await make('VideoMerge', { videos: Array(4).fill('beats.mp4'), ...fade }))
   expect(faded.heard.slice(-9)).toEqual(faded.seen.slice(-9).map(time => expect.closeTo(time, -2)))
 })

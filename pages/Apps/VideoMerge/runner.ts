@@ -70,9 +70,15 @@ function pictures(medias: MediaStreams[]) {
   const pad = `pad=${evenSize(first.width)}:${evenSize(first.height)}:(ow-iw)/2:(oh-ih)/2`
   return medias.map((media, index) => {
     const fitted = { ...fitRect(videoFacts(media), first, 'contain'), fps }
-    return `[${index}:V:0]${evenPicture(media, fitted).join(',')},${pad},format=yuv420p[v${index}]`
+    // A transition waits for ever for pictures that end earlier than the video, and takes none that tell their times in
+    // other steps, as those of cameras do that write two moments into one picture.
+    const even = [...evenPicture(media, fitted), pad, 'format=yuv420p', `settb=1/${fps}`].join(',')
+    return `[${index}:V:0]tpad=stop=-1:stop_mode=clone,${even},trim=end_frame=${countFrames(media, fps)}[v${index}]`
   })
 }
+
+/** A video is seen until its sound has ended, too. */
+const countFrames = (media: MediaStreams, fps: number) => Math.max(1, Math.round(wholeLength(media) * fps))
 
 const sounds = (medias: MediaStreams[]) => medias.map((media, index) => `${soundForTwo(index, media)}[a${index}]`)
 
@@ -84,27 +90,22 @@ function joined(medias: MediaStreams[]) {
 /** The sounds pass over into one another as the pictures do. */
 function blended(medias: MediaStreams[], effect: string, seconds: number) {
   const fps = commonRate(medias)
-  const frames = medias.map(media => Math.max(1, Math.round(wholeLength(media) * fps)))
-  const lengths = frames.map(count => count / fps)
-  // A transition waits for ever for pictures that end earlier than the video.
-  const whole = frames.map(
-    (count, index) => `[v${index}]tpad=stop=-1:stop_mode=clone,trim=end_frame=${count}[w${index}]`,
-  )
+  const lengths = medias.map(media => countFrames(media, fps) / fps)
   const heard = lengths.map((length, index) => `[a${index}]atrim=end=${length}[b${index}]`)
   let [length] = lengths
-  let last = ['w0', 'b0']
+  let last = ['v0', 'b0']
   const links = lengths.slice(1).flatMap((added, index) => {
     const next = index + 2 === medias.length ? ['v', 'a'] : [`v_${index}`, `a_${index}`]
     // Where no frame falls into it, a transition never begins, nor does what follows it.
     const span = Math.max(Math.min(seconds, length, added), 1 / fps)
     const offset = length - span
     const link = [
-      `[${last[0]}][w${index + 1}]xfade=transition=${effect}:duration=${span}:offset=${offset}[${next[0]}]`,
+      `[${last[0]}][v${index + 1}]xfade=transition=${effect}:duration=${span}:offset=${offset}[${next[0]}]`,
       `[${last[1]}][b${index + 1}]acrossfade=duration=${span}:curve1=qsin:curve2=qsin[${next[1]}]`,
     ]
     length = offset + added
     last = next
     return link
   })
-  return [...pictures(medias), ...sounds(medias), ...whole, ...heard, ...links]
+  return [...pictures(medias), ...sounds(medias), ...heard, ...links]
 }
