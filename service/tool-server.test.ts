@@ -23,3 +23,18 @@ test('an older server, which gives all answers over one connection, is understoo
   await expect.poll(() => answers.destroyed).toBe(true)
   stop()
 })
+
+test('a server that is gone in the middle of its answer is awaited no longer', async () => {
+  const { url, stop } = await serve(async (request, response) => {
+    const { id, method, params } = JSON.parse((await request.toArray()).join('') || '{}')
+    if (id === undefined) return void response.writeHead(request.method === 'POST' ? 202 : 405).end()
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    const result = { ...params, capabilities: { tools: {} }, serverInfo: { name: 'a', version: '1' } }
+    if (method === 'initialize') return void response.end(`data: ${JSON.stringify({ jsonrpc: '2.0', id, result })}\n\n`)
+    response.write(': still at work\n\n', () => response.destroy())
+  })
+  const server = await openToolServer(url)
+  await expect(server.callTool('draw', {})).rejects.toThrow('other side closed')
+  await server.close()
+  stop()
+})
