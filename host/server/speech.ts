@@ -49,7 +49,7 @@ const volcengine: SpeechProvider = {
           text,
           speaker: voice,
           audio_params: { format: 'mp3', sample_rate: 24000, speech_rate: speechRate(ratio) },
-          // The service itself heeds only the rate above.
+          // As the service's earlier interface took it; today's heeds only the rate above.
           speed_ratio: ratio,
         },
       }),
