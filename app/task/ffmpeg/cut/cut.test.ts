@@ -93,6 +93,24 @@ test('a part shows the picture that still stands when it begins, also where no o
   expect(await mediaDuration(made)).toBeCloseTo(2.4, 1)
 })
 
+test('a film that is encoded is cut up to its end, and not kept in memory meanwhile', async () => {
+  const { spawnBinary } = $mapi.app
+  let kilobytes = 0
+  const spawned = vi.spyOn($mapi.app, 'spawnBinary').mockImplementation(async (name, args, option) => {
+    const output = await spawnBinary(name, name === 'ffmpeg' ? ['-benchmark', ...args] : args, option)
+    kilobytes = Math.max(kilobytes, Number(/maxrss=(\d+)/.exec(output)?.[1] ?? 0))
+    return output
+  })
+  const parts = [
+    { startMs: 0, endMs: 14_000 },
+    { startMs: 16_000, endMs: 30_000 },
+  ]
+  expect(await mediaDuration(await cutVideo(clip('long.mp4'), parts, {}, []))).toBeCloseTo(28, 1)
+  expect(kilobytes).toBeGreaterThan(0)
+  expect(kilobytes).toBeLessThan(450_000)
+  spawned.mockRestore()
+})
+
 test('a film is not encoded as a whole because the machine has ended its copying', async () => {
   const { spawnBinary } = $mapi.app
   const spawned = vi.spyOn($mapi.app, 'spawnBinary').mockImplementation(async (name, args, option) => {

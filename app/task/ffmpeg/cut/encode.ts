@@ -48,6 +48,8 @@ export async function encodeFor(
   const { codec, scale, bits } = film
   const args = [
     ...[...frames, '-fps_mode', 'passthrough', '-enc_time_base', `1:${scale}`, '-video_track_timescale', String(scale)],
+    // Version 7 of ffmpeg would hide the last frame, as it does not know how long that is seen.
+    ...['-use_editlist', '0'],
     ...[...codec.encoder(film, media), '-preset', 'veryfast', ...asBefore(bits), ...lookOf(film, media)],
   ]
   const file = await desk.make('mp4', args, option)
