@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { randomBytes, randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -42,6 +42,12 @@ export async function virtualScreen(program = 'Xvfb', args = ['-screen', '0', '1
     server.stdio[3].once('end', () => reject(new Error('The virtual display did not start')))
     server.once('error', reject)
   })
+  // Another one that ended a moment ago had the same number, and may have taken the socket along.
+  if (!existsSync(`/tmp/.X11-unix/X${number}`)) {
+    const next = await virtualScreen(program, args) // which gets a new number, as long as this one is there
+    server.stdin.end()
+    return next
+  }
   const env = { DISPLAY: `:${number}`, XAUTHORITY }
   const managed = once(process, 'SIGUSR2')
   const manager = accompany('openbox', ['--startup', `kill -USR2 ${process.pid}`], env)
