@@ -113,7 +113,9 @@ test('no key and no link makes a browser of the window', async () => {
 
 test('what cannot be opened is told', async () => {
   await page.evaluate(() => $mapi.app.openPath('/gone'))
-  await (await application.page('toast')).getByText('/gone').click()
+  const message = (await application.page('toast')).getByText('/gone')
+  await message.waitFor()
+  await message.click().catch(() => {}) // the window may go first
   await expect.poll(geometries).toEqual([normal])
 })
 

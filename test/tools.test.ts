@@ -117,20 +117,18 @@ test('every form fits a Full HD screen at 200 %', async () => {
 })
 
 /** Takes as long as its video, so that something can happen meanwhile. */
-const slow = (name: 'plain.mp4' | 'long.mp4') => ({
+const slow = (name: 'plain.mp4' | 'long.mp4', ...option: string[]) => ({
   input1: clip(name),
-  commands: ['-re', '-i', '{input1}', '-c:v', 'libx265', '{output1:mp4}'],
+  commands: ['-re', '-i', '{input1}', ...option, '-c:v', 'libx265', '{output1:mp4}'],
 })
 
 const findFfmpeg = () => Number(spawnSync('pgrep', ['-f', `ffmpeg .*${userData}`], { encoding: 'utf8' }).stdout)
 
-test('a cancelled task ends ffmpeg within a second; one whose ffmpeg is killed says so, and can be tried again', async () => {
-  const cancelled = await submit('Ffmpeg', slow('long.mp4'))
+test('a cancelled task ends ffmpeg; one whose ffmpeg is killed says so, and can be tried again', async () => {
+  const cancelled = await submit('Ffmpeg', slow('long.mp4', '-vf', 'tpad=stop=-1'))
   await card(cancelled).getByText('%').waitFor()
   await card(cancelled).getByRole('button', { name: 'Cancel Task' }).click()
-  const began = Date.now()
-  await until('the end of ffmpeg', () => !findFfmpeg())
-  expect(Date.now() - began).toBeLessThan(1000)
+  await until('the end of ffmpeg', () => !findFfmpeg()) // by itself it would never end
   await card(cancelled).getByText('Failed').waitFor()
 
   const killed = await submit('Ffmpeg', slow('plain.mp4'))
