@@ -19,6 +19,8 @@ function speak() {
   if (!/[a-z\d]|\p{Script=Han}/iu.test(text)) throw new Error('No letter is known')
   return { url: ffmpeg('wav', '-f', 'lavfi', '-i', `sine=d=${Math.max(1, Math.round(text.length / 10))}`) }
 }
+const lengthOf = file =>
+  String(execFileSync('ffprobe', [...'-v error -show_entries format=duration -of csv=p=0'.split(' '), file])).trim()
 const film = file => ({ url: ffmpeg('mp4', '-loop', '1', '-t', '1', '-i', file, '-vf', 'scale=320:180', ...h264) })
 
 /** Tells when something is heard, and counts the sentences. */
@@ -42,7 +44,7 @@ const make = {
     url: ffmpeg(
       'mp4',
       ...(param.pace ? ['-re'] : []),
-      ...['-stream_loop', '-1', '-i', video, '-i', audio, '-map', '0:v', '-map', '1:a', '-shortest', ...h264],
+      ...['-stream_loop', '-1', '-i', video, '-i', audio, '-map', '0:v', '-map', '1:a', '-t', lengthOf(audio), ...h264],
     ),
   }),
   textToImage: () => ({ url: ffmpeg('png', ...picture(), '-frames:v', '1') }),
