@@ -56,15 +56,23 @@ export function followPage(page: Session, ended: Promise<void>, tell: Listener) 
   let resting: NodeJS.Timeout | undefined
   page.on('Inspector.targetCrashed', () => {
     alive()
+    arrived = false
+    // One that is ended while it is loaded is begun anew by the browser itself. That it ends, too, is the same crash.
+    if (resting) return
     crashes = Date.now() - begun < longLife ? crashes + 1 : 1
     begun = Date.now()
     tell.crashed()
     if (crashes >= mostCrashes) return tell.failed('The page crashes each time it is loaded')
     // Where memory is still short, it would be ended again at once. The second time it rests longer.
-    resting = setTimeout(tell.rested, restTime * crashes ** 2)
+    resting = setTimeout(
+      () => {
+        resting = undefined
+        // The user or the host may have loaded it meanwhile.
+        if (!arrived) tell.rested()
+      },
+      restTime * crashes ** 2,
+    )
   })
-  // The user or the host may have loaded it meanwhile.
-  page.on('Inspector.targetReloadedAfterCrash', () => clearTimeout(resting))
   void ended.then(() => {
     clearInterval(watch)
     clearTimeout(resting)

@@ -105,7 +105,7 @@ test('a page that the system ends again and again for some seconds comes back, a
   const window = await desktop.openWindow({ ...options, bridge: true })
   await loaded(window)
   for (const end = Date.now() + 3000; Date.now() < end;) {
-    await pause(100)
+    await pause(10)
     spawnSync('pkill', ['-KILL', '-f', `type=renderer.*${folder}`])
   }
   const back = loaded(window)
