@@ -5,8 +5,13 @@ import { translate } from '../../lang'
 /** Of the machine, not of a file: it would befall another way to do the same, too. */
 export class MachineFault extends Fault {}
 
-const machineFailure =
-  /(No space left on device|Input\/output error|Permission denied|Read-only file system|Cannot allocate memory)$/
+/** Of a drive that is pulled out, and of one in the network that is no longer reached. */
+const driveLoss =
+  '(?:Input/output error|Host is down|Stale file handle|Transport endpoint is not connected|Connection timed out)'
+
+const machineFailure = new RegExp(
+  `(No space left on device|${driveLoss}|Permission denied|Read-only file system|Cannot allocate memory)$`,
+)
 
 const faultOf = (reason: string, text = reason) => new (machineFailure.test(reason) ? MachineFault : Fault)(text)
 
@@ -24,7 +29,7 @@ export function ffmpegFault(failure: string, args: string[]) {
 
 /** When the disk is full at the very end, or that of the video is gone midway, ffmpeg calls that a success. */
 export function hiddenFault(output: string, args: string[]) {
-  const loss = /^\[error] (Error (?:writing trailer|closing file).*|.*: Input\/output error)$/m
+  const loss = new RegExp(String.raw`^\[error] (Error (?:writing trailer|closing file).*|.*: ${driveLoss})$`, 'm')
   const [, reason] = loss.exec(named(output, args)) ?? []
   return reason && faultOf(reason)
 }

@@ -4,6 +4,7 @@ import { beatsOf, describeMedia, look, loudnessOf, openClips, sentencesIn } from
 import * as convert from './convert'
 import { mixAudioTimeline } from './mix'
 import { cutVideo } from './cut/cut'
+import { hiddenFault } from './failure'
 import { audioInfo, mediaDuration, videoCodecName, videoInfo } from './probe'
 import { runFfmpeg } from './run'
 
@@ -160,6 +161,13 @@ test('a film of an app that tells no known colours can be read, also beside othe
   const output = await runFfmpeg([...films, '-map', '0:v', '-map', '1:v', '-f', 'null', '-'])
   expect(output).toMatch(/frame= *50 /)
 })
+
+test.each(['[error] /nas/film.mp4: Host is down', '[in#0/mov @ 0x1] [error] Error during demuxing: Host is down'])(
+  'half a film from a drive in the network is no success when ffmpeg says "%s"',
+  output => {
+    expect(hiddenFault(output, ['-i', '/nas/film.mp4'])).toMatchObject({ message: '/nas/film.mp4: Host is down' })
+  },
+)
 
 test('a failure tells what was wrong and leaves no file; progress only ever grows', async () => {
   const countFiles = async () => (await $mapi.file.list(await $mapi.file.tempRoot())).length
