@@ -32,6 +32,7 @@ const recipes: Record<string, string[] | string> = {
     'setparams=colorspace=smpte170m:color_primaries=bt709:color_trc=bt709,zscale=t=linear:npl=203,format=gbrpf32le,' +
       'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=1000,format=yuv420p10le',
     ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
+    ...['-x264-params', 'cll=1000,400'],
   ],
   'half told.mp4': [
     ...['-i', 'bright.mp4', '-c', 'copy', '-bsf:v', 'h264_metadata=colour_primaries=2:matrix_coefficients=3'],

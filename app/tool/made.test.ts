@@ -100,6 +100,10 @@ test('players are told what the colours of a video mean, also where a picture st
   const merged = await runTask('VideoMergeImage', { video, ...before })
   const told = { color_space: 'bt709', color_primaries: 'bt709', color_transfer: 'bt709' }
   for (const file of [video, merged.video]) expect((await probeMedia(file)).picture).toMatchObject(told)
+
+  const { picture } = await probeMedia(await make('VideoSpeed', { video: 'bright.mp4', speed: 2 }))
+  expect(picture).toMatchObject(told)
+  expect(picture, 'it tells how bright the recording was').not.toHaveProperty('side_data_list')
 })
 
 test('what is played faster is darker, and an icon in its middle says why', async () => {

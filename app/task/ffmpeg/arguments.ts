@@ -66,10 +66,13 @@ export const evenPicture = (media: MediaStreams, wanted: Omit<VideoProbe, 'durat
   'setsar=1',
 ]
 
-/** Of the high dynamic range in which phones record. Without this it looks washed out. */
+/**
+ * Of the high dynamic range in which phones record. Without this it looks washed out. So it would in some players if the
+ * frames still told how bright they were, which ffmpeg writes into the file since version 7.
+ */
 const toneMap = [
   'zscale=t=linear:npl=100:p=bt709,format=gbrpf32le,tonemap=hable:desat=0',
-  'zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
+  'zscale=t=bt709:m=bt709:r=tv,format=yuv420p,sidedata=delete',
 ]
 
 /** Cameras write two moments into one picture, line by line. */
