@@ -34,7 +34,7 @@ function note(name, text) {
 
 export function hasDisplay() {
   const { DISPLAY, WAYLAND_DISPLAY, VELMORA_VIRTUAL_DISPLAY } = process.env
-  return process.platform !== 'linux' || !!WAYLAND_DISPLAY || (!!DISPLAY && DISPLAY !== VELMORA_VIRTUAL_DISPLAY)
+  return !!WAYLAND_DISPLAY || (!!DISPLAY && DISPLAY !== VELMORA_VIRTUAL_DISPLAY)
 }
 
 /** Program on PATH, or a file, and the Debian package that brings it. */
@@ -181,7 +181,7 @@ function buildWhenNeeded() {
   // Tests set it to "test", for which the framework would bring its slower half for developers into every page.
   const env = { ...process.env, NODE_ENV: 'production' }
   for (const config of ['vite.config.ts', 'vite.host.ts'])
-    run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { env, shell: process.platform === 'win32' })
+    run('npx', ['vite', 'build', '-c', config, '--logLevel=error'], { env })
   note('build', stamp)
 }
 
@@ -194,7 +194,7 @@ export async function prepare({ build = false, tests = false } = {}) {
   })
   if (!packagesInstalled() || !packagesLoad()) {
     console.log('Installing the npm packages (about a minute) ...')
-    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' })
+    run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
     run(process.execPath, loading)
   }
   if (build) buildWhenNeeded()

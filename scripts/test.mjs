@@ -8,6 +8,5 @@ const { status } = spawnSync('npm', ['run', 'check', '--silent'], {
   stdio: 'inherit',
   // Colours are for a terminal, not for a log file.
   env: process.stdout.isTTY ? process.env : { ...process.env, NO_COLOR: '1' },
-  shell: process.platform === 'win32',
 })
 process.exit(status ?? 1)

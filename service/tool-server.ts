@@ -40,13 +40,16 @@ export async function openToolServer(address: string) {
   }
   const transport = new StreamableHTTPClientTransport(new URL(address), { fetch })
   const send = transport.send.bind(transport)
-  transport.send = (message, option) => {
-    // The client would wait for ever for the answer of a server that is gone in the middle of it. One that has come stands.
-    const giveUp = (id: string | number) =>
-      transport.onmessage?.({ jsonrpc: '2.0', id, error: { code: -32000, message: 'other side closed' } })
-    const onRequestStreamEnd = () => void ('method' in message && 'id' in message && giveUp(message.id))
-    return send(message, { ...option, onRequestStreamEnd })
-  }
+  // The client would wait for ever for the answer of a server that is gone in the middle of it. One that has come stands.
+  transport.send = (message, option) =>
+    send(message, {
+      ...option,
+      onRequestStreamEnd() {
+        if (!('method' in message) || !('id' in message)) return
+        const error = { code: -32000, message: 'other side closed' }
+        transport.onmessage?.({ jsonrpc: '2.0', id: message.id, error })
+      },
+    })
   const client = await connect(transport).catch(refusal =>
     // Older servers, and many bridges, keep one connection open for all answers.
     connect(new SSEClientTransport(new URL(address), { fetch })).catch(() => Promise.reject(refusal)),

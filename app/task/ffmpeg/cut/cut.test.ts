@@ -96,8 +96,11 @@ test('a part shows the picture that still stands when it begins, also where no o
 test('a film that is encoded is cut up to its end, and not kept in memory meanwhile', async () => {
   const { spawnBinary } = $mapi.app
   let kilobytes = 0
+  // Each thread keeps some pictures, and machines have many.
+  const threads = ['-threads', '2']
   const spawned = vi.spyOn($mapi.app, 'spawnBinary').mockImplementation(async (name, args, option) => {
-    const output = await spawnBinary(name, name === 'ffmpeg' ? ['-benchmark', ...args] : args, option)
+    const measured = ['-benchmark', ...threads, ...args.slice(0, -1), ...threads, args.at(-1)!]
+    const output = await spawnBinary(name, name === 'ffmpeg' ? measured : args, option)
     kilobytes = Math.max(kilobytes, Number(/maxrss=(\d+)/.exec(output)?.[1] ?? 0))
     return output
   })
