@@ -8,7 +8,7 @@ const tasksOf = (documents: WorkflowDocument[]) => {
   return new Set(runData.flatMap(({ taskId, failedTaskId }) => [Number(taskId), Number(failedTaskId)]))
 }
 
-/** The documents' rows are gone by then, or name what is `kept`. What any other row names stays. */
+/** The documents' rows are gone by then, or name what is `kept`. What any other run names stays. */
 export async function removeTasks(documents: WorkflowDocument[], kept?: WorkflowDocument) {
   const wanted = tasksOf(kept ? [kept] : [])
   for (const id of tasksOf(documents)) {
@@ -17,8 +17,6 @@ export async function removeTasks(documents: WorkflowDocument[], kept?: Workflow
   }
 }
 
-/** As "taskId" or "failedTaskId". */
-async function isNamed(taskId: number) {
-  const select = (table: string) => `SELECT 1 FROM ${table} WHERE data GLOB '*askId":${taskId}[,}]*'`
-  return !!(await $mapi.db.first(`${select('workflow')} UNION ALL ${select('workflow_log')} LIMIT 1`))
-}
+/** As "taskId" or "failedTaskId". Workflows only show what their newest run names. */
+const isNamed = async (taskId: number) =>
+  !!(await $mapi.db.first(`SELECT 1 FROM workflow_log WHERE data GLOB '*askId":${taskId}[,}]*' LIMIT 1`))
