@@ -117,6 +117,13 @@ test('a run stops at a node or at a pause, and goes on there without doing anyth
   expect(calls).toEqual(['a', 'b', 'b', 'c'])
 })
 
+test('a run that is to stop at a node fails with it', async () => {
+  answering(() => answer('error', 'no luck'))
+  const document = draw({ a: trial, b: trial }, 'start a b')
+  const failed = { success: false, status: 'error', errors: ['节点 a: no luck'] }
+  expect(await run(document, { stopNodeId: 'a' })).toMatchObject(failed)
+})
+
 test('a cancelled run ends at once, whatever it waits for, and drops the late answer', async () => {
   const document = draw({ a: trial, b: trial }, 'start a b')
   let answerLate = (_: NodeRunResult) => {}
