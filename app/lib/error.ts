@@ -61,6 +61,7 @@ const systemTexts: Record<string, TextKey> = {
   EPERM: 'error.fileNotAllowed',
   EROFS: 'error.diskReadOnly',
   EDQUOT: 'error.diskFull',
+  EFBIG: 'error.fileTooLarge',
   ENOENT: 'error.fileNotFound',
   EISDIR: 'error.fileIsFolder',
   EEXIST: 'error.folderIsFile',

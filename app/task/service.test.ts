@@ -127,6 +127,7 @@ test.each<[unknown, string]>([
     "EROFS: read-only file system, copyfile '/a.mp4' -> '/films/.zvQ0.part'",
     translate('error.diskReadOnly', { path: '/films' }),
   ],
+  ["EFBIG: file too large, copyfile '/a.mp4' -> '/stick/.zvQ0.part'", translate('error.fileTooLarge')],
   ["EEXIST: file already exists, mkdir '/films'", translate('error.folderIsFile', { path: '/films' })],
   [
     "EISDIR: illegal operation on a directory, copyfile '/made' -> '/hub/.zvQ0.part'",
