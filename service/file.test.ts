@@ -16,11 +16,26 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { serve } from '../test/serve'
 import { createFileService, type FileService, type TextLine } from './file'
 
-/** A disk with room for small files only. */
-vi.mock('node:fs/promises', async original => ({
-  ...(await original<object>()),
-  statfs: async () => ({ blocks: 9, bavail: 1, bsize: 100_000_000 }),
-}))
+/** A disk with room for small files only. Its folder "nas" is a drive that keeps no rights and takes files only as a whole. */
+vi.mock('node:fs/promises', async original => {
+  const disk = await original<Record<string, (...given: unknown[]) => unknown>>()
+  const isThere = (path: unknown) => String(path).includes('/nas/')
+  const refuse = (name: string, code: string, when: (one: unknown, other: unknown) => boolean) => ({
+    async [name](one: unknown, other: unknown, option: unknown) {
+      if (when(one, other)) throw Object.assign(new Error(code), { code })
+      return disk[name](one, other, option)
+    },
+  })
+  return {
+    ...disk,
+    ...refuse('chmod', 'ENOTSUP', isThere),
+    ...refuse('copyFile', 'ENOTSUP', (_, to) => isThere(to)),
+    ...refuse('cp', 'ENOTSUP', (_, to) => isThere(to)),
+    ...refuse('open', 'ENOTSUP', (path, flags) => isThere(path) && flags === 'r+'),
+    ...refuse('rename', 'EXDEV', (from, to) => isThere(from) !== isThere(to)),
+    statfs: async () => ({ blocks: 9, bavail: 1, bsize: 100_000_000 }),
+  }
+})
 
 const awkward = ['a b', `it's "quoted"`, '$(touch x)', '#1 100%25', '中文名字', '🎬 clip', '-rf']
 
@@ -92,6 +107,18 @@ test('moving and copying never lose the source or the old target', async () => {
   }
 })
 
+test('a drive that keeps no rights takes copies, new versions and whole folders', async () => {
+  await file.write(place('film'), 'film')
+  await file.copy(place('film'), place('nas/film'))
+  await file.write(place('nas/film'), 'new film')
+  await file.rename(place('nas/film'), place('film'), { overwrite: true })
+  expect(await file.read(place('film'))).toBe('new film')
+  await file.write(place('films/day/film'), 'film')
+  await file.rename(place('films'), place('nas/films'))
+  expect(await file.read(place('nas/films/day/film'))).toBe('film')
+  expect(await file.exists(place('films'))).toBe(false)
+})
+
 test('a write that breaks off leaves the old file', async () => {
   const path = place('old')
   await file.write(path, 'old')
@@ -118,6 +145,8 @@ test('a missing file or folder', async () => {
   await file.deletes(path)
   await expect(file.readStream(path)).rejects.toThrow(`FileNotFound: ${path}`)
   await expect(file.stat(path)).rejects.toThrow('ENOENT')
+  // The system answers as for a drive in the network that the desktop's file manager has not opened yet.
+  await expect(file.write('/proc/away/films/one', '')).rejects.toThrow('FileNotFound: /proc/away')
   await file.write(place('data/kept'), '')
   await file.deletes('', { isDataPath: true })
   expect(await file.exists('kept', { isDataPath: true })).toBe(true)
@@ -237,16 +266,17 @@ test('the hub names files by pattern and keeps them apart', async () => {
 
 test('the hub writes down the length of a sound whose sender did not know it yet, and believes all others', async () => {
   const head = Buffer.from(`RIFF    WAVEfmt \x10${'\0'.repeat(15)}\x02\0\x10\0data    `, 'latin1')
-  async function lengthInHub(told: number, there: number) {
+  async function lengthInHub(told: number, there: number, savePath?: string) {
     head.writeUInt32LE(told, 40)
     writeFileSync(place('sound.wav'), head)
     truncateSync(place('sound.wav'), head.length + there)
-    const saved = await file.hubSave(place('sound.wav'), { cleanOld: true })
+    const saved = await file.hubSave(place('sound.wav'), { cleanOld: true, savePath })
     const [length] = await createReadStream(saved, { start: 40, end: 43 }).toArray()
     await file.deletes(saved)
     return length.readUInt32LE()
   }
   for (const unknown of [0, 2e9, 0x7fff_ff9b, 0xffff_ffff]) expect(await lengthInHub(unknown, 7)).toBe(6)
+  expect(await lengthInHub(0, 7, 'nas/sound')).toBe(6)
   // Cut off, cut off after hours, and hours with a title behind them.
   for (const [told, there] of [
     [600, 7],

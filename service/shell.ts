@@ -1,6 +1,6 @@
 /** Runs commands and programs, ours and others', and tells what they print. */
 import type { ChildProcess, StdioOptions } from 'node:child_process'
-import { access, chmod, stat } from 'node:fs/promises'
+import { access, chmod, constants as modes, stat } from 'node:fs/promises'
 import { constants } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -13,6 +13,7 @@ import type { Log } from './log'
 import { outputDecoder, systemEncoding } from './output'
 import { platformArch, platformName, userAgent } from './platform'
 import { availablePort, isPortAvailable } from './port'
+import { whereRefused } from './replace'
 
 interface ShellWorld {
   log: Log
@@ -86,7 +87,9 @@ export function createShellService({ log }: ShellWorld) {
     isPortAvailable,
 
     async fixExecutable(path: string) {
-      if (!windows) await chmod(path, (await stat(path)).mode | 0o111)
+      const mode = (await stat(path)).mode | 0o111
+      // Where a drive keeps no rights, all files may be programs, or none.
+      if (!windows) await chmod(path, mode).catch(whereRefused(() => access(path, modes.X_OK)))
     },
 
     getUserAgent: () => userAgent(log),

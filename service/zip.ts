@@ -1,6 +1,6 @@
 /** Zip archives: reading one entry, unpacking all, packing a folder. */
 import { isUtf8 } from 'node:buffer'
-import { mkdir, readdir, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import { type Entry, getFileNameLowLevel, openPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
 import { Fault } from '../contract/fault'
-import { replaceFile } from './replace'
+import { makeFolder, replaceFile } from './replace'
 import { writerTo } from './stream'
 
 type UnzipProcess = (event: 'start' | 'end', entry: Entry) => void
@@ -33,13 +33,13 @@ export async function getZipFileContent(path: string, name: string) {
 }
 
 export async function unzip(path: string, folder: string, option?: { process?: UnzipProcess | null }) {
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   for await (const { entry, read } of entriesOf(path)) {
     const target = resolve(folder, entry.fileName)
     if (!isInside(target, resolve(folder))) continue
     option?.process?.('start', entry)
     if (entry.fileName.endsWith('/')) {
-      await mkdir(target, { recursive: true })
+      await makeFolder(target)
       continue
     }
     await replaceFile(target, async draft => {

@@ -59,6 +59,8 @@ const noAnswer = 'ResponseError'
 const systemTexts: Record<string, TextKey> = {
   EACCES: 'error.fileNotAllowed',
   EPERM: 'error.fileNotAllowed',
+  EIO: 'error.fileNotAllowed',
+  ENOTCONN: 'error.fileNotAllowed',
   EROFS: 'error.diskReadOnly',
   EDQUOT: 'error.diskFull',
   EFBIG: 'error.fileTooLarge',
