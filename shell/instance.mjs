@@ -58,8 +58,10 @@ export async function claimInstance(folder, comeForward) {
     // The next number, not the dead one's: of two starts that found it dead, only one can make the new name.
     try {
       linkSync(join(folder, own), join(folder, nameOf(last + 1)))
-    } catch {
-      continue
+    } catch (error) {
+      if (error.code === 'EEXIST') continue
+      remove(own)
+      throw error
     }
     remove(own, ...numbers.map(nameOf))
     return () => {
