@@ -33,6 +33,11 @@ export interface ApiVoiceConfig {
 
 const voice = (value: string, label: string): FieldOption => ({ value, label })
 
+const aliyunModel = 'qwen3-tts-flash'
+
+/** The vendor has ended its first model. Servers that were added with it speak on: today's has the same voices. */
+export const livingAliyunModel = (chosen?: string) => (!chosen || chosen === 'qwen-tts' ? aliyunModel : chosen)
+
 export const speechVendors: SpeechVendor[] = [
   {
     id: 'volcengine',
@@ -61,7 +66,7 @@ export const speechVendors: SpeechVendor[] = [
     defaultVoice: 'Cherry',
     fields: [
       { name: 'apiKey', title: 'API Key', placeholder: 'sk-…', required: true, secret: true },
-      { name: 'model', title: 'model.model', placeholder: 'qwen-tts', defaultValue: 'qwen-tts' },
+      { name: 'model', title: 'model.model', placeholder: aliyunModel, defaultValue: aliyunModel },
     ],
     voices: [
       voice('Cherry', 'Cherry（女声）'),

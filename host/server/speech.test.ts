@@ -67,6 +67,12 @@ test('the key goes to the vendor and nowhere else', async () => {
   expect(asked.map(({ headers }) => headers.authorization)).toEqual(['Bearer key', undefined])
 })
 
+test('a server that was added with a model that has ended speaks with the one of today', async () => {
+  asked.length = 0
+  for (const model of ['qwen-tts', '', 'own']) await speak({ ...aliyun, model }, 200, sound({ data: base64('a') }))
+  expect(asked.map(({ body }) => body.model)).toEqual(['qwen3-tts-flash', 'qwen3-tts-flash', 'own'])
+})
+
 test('a server of a vendor speaks with the voice and the speed of its form, any number at once', async () => {
   const server = serverInfo('api-voice', { type: 'api', config: { apiConfig: { ...volcengine, defaultVoice: 'own' } } })
   const [speaker, speed] = (await ask('server:config', server)).data!.functions.soundTts.param!

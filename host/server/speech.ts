@@ -5,7 +5,7 @@ import { sentKey } from '../../contract/api-key'
 import { jsonOf, recordOf, textOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import type { FieldOption, ParamDefinition } from '../../contract/record'
-import { speechVendors, voiceField, type ApiVoiceConfig } from '../../contract/speech-vendor'
+import { livingAliyunModel, speechVendors, voiceField, type ApiVoiceConfig } from '../../contract/speech-vendor'
 import { send } from '../../service/http'
 import { mainTranslate } from '../lang'
 import { file } from '../services'
@@ -102,7 +102,7 @@ const aliyun: SpeechProvider = {
       method: 'POST',
       signal: signal(),
       headers: { ...authorization, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ model: model || 'qwen-tts', input: { text, voice } }),
+      body: JSON.stringify({ model: livingAliyunModel(model), input: { text, voice } }),
     })
     const body = await response.text()
     const answer = recordOf(jsonOf(body))
