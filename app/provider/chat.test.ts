@@ -86,6 +86,18 @@ test.each([
   await expect(ask(model, {}, config)).rejects.toThrow(text)
 })
 
+test.each<[object, string]>([
+  [{ finish_reason: 'length' }, 'Half'],
+  [{ finish_reason: 'network_error' }, 'Request failed: network_error'],
+  [{ finish_reason: 'error', error: { code: 502, message: 'Lost' } }, 'Request failed: Lost'],
+])('half a text that ends with %j gives "%s"', async (end, outcome) => {
+  server.answers.ended = response =>
+    response
+      .setHeader('Content-Type', 'application/json')
+      .end(JSON.stringify({ choices: [{ message: { content: 'Half' }, ...end }] }))
+  expect(await ask('ended').then(({ data }) => data!.content, String)).toBe(outcome)
+})
+
 test.each([
   ['{"a":1}', { a: 1 }],
   ['```json\n{"a":1}\n```', { a: 1 }],

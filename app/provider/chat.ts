@@ -82,7 +82,8 @@ async function openAiChat(url: string, prompt: string, option: ChatOption, confi
     throw fail(`Response is not json: ${response.status}\n${text}`)
 
   const body = parse()
-  const { message } = recordOf(listOf(recordOf(body).choices)[0])
+  const { message, finish_reason: end, error } = recordOf(listOf(recordOf(body).choices)[0])
+  if (brokenEnds.includes(end)) throw fail(`Request failed: ${textOf(recordOf(error).message) || end}`)
   const content = joinParts(recordOf(message).content) ?? undefined
   if (!message || (content !== undefined && typeof content !== 'string'))
     throw fail(`Invalid response format: ${JSON.stringify(body)}`)
@@ -96,6 +97,9 @@ async function openAiChat(url: string, prompt: string, option: ChatOption, confi
     }
   }
 }
+
+/** How services say that the model was lost while it wrote. The status was sent before, and half a text may come with it. */
+const brokenEnds: unknown[] = ['error', 'network_error', 'insufficient_system_resource']
 
 /** Some services answer in parts, of which some may be thoughts. */
 const joinParts = (content: unknown) =>
