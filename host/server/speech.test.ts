@@ -6,15 +6,17 @@ import { serve } from '../../test/serve'
 import { ask } from '../channels'
 import { mainTranslate } from '../lang'
 import './channels'
-import { serverInfo } from './fixture'
+import { askAtOnce, serverInfo } from './fixture'
 
 /** Stands in for the vendors, and for where one of them keeps its sounds. */
 const asked: { url: string; headers: IncomingHttpHeaders; body: any }[] = []
 let answer: [status: number, body: string] = [200, '']
+/** What comes before that. */
+const refusals: (typeof answer)[] = []
 const { url, stop } = await serve(async (request, response) => {
   const body = Buffer.concat(await request.toArray()).toString()
   asked.push({ url: request.url!, headers: request.headers, body: body && JSON.parse(body) })
-  const [status, text] = request.method === 'GET' ? [200, 'sound'] : answer
+  const [status, text] = request.method === 'GET' ? [200, 'sound'] : (refusals.shift() ?? answer)
   response.writeHead(status).end(text)
 })
 afterAll(stop)
@@ -51,12 +53,29 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
   ['a sound', aliyun, 200, sound({ data: base64('two') }), 'two'],
   ['an address', aliyun, 200, sound({ url: `${url}/a.wav` }), 'sound'],
   ['a refusal', aliyun, 400, '{"message":"bad voice"}', '阿里云语音合成失败：bad voice'],
+  [
+    'a quota that is used up',
+    aliyun,
+    429,
+    '{"code":"Throttling.AllocationQuota","message":"no quota"}',
+    '阿里云语音合成失败：no quota',
+  ],
   ['a web page', aliyun, 200, '<html>', '阿里云语音合成失败：<html>'],
   ['no key', { provider: 'aliyun' }, 200, '', '阿里云百炼需要填写 API Key'],
   ['no key but a text', { ...aliyun, apiKey: '密钥' }, 200, '', mainTranslate('error.noApiKey')],
   ['an unknown vendor', { provider: 'foo' }, 200, '', '不支持的语音厂商：foo'],
 ])('%s from %o is heard as such', async (_what, config, status, body, heard) => {
   expect(await speak(config, status, body)).toBe(heard)
+})
+
+test.each<[ApiVoiceConfig, number, string, string]>([
+  [volcengine, 200, '{"header":{"code":45000000,"message":"quota exceeded for types: concurrency"}}', piece('one')],
+  [aliyun, 429, '{"code":"Throttling.RateQuota","message":"too many"}', sound({ data: base64('one') })],
+])('%o speaks, too, when it takes no more texts for the moment', async (config, status, refusal, body) => {
+  const timer = askAtOnce()
+  refusals.push([status, refusal], [status, refusal])
+  expect(await speak(config, 200, body)).toBe('one')
+  timer.mockRestore()
 })
 
 test('the key goes to the vendor and nowhere else', async () => {

@@ -1,0 +1,38 @@
+/** Vendors take a few texts a minute, or at a time, and a film has more subtitles: who comes too soon waits in line. */
+import type { send } from '../../service/http'
+import { sleep } from './request'
+
+interface Answer {
+  status: number
+  text: string
+}
+
+/** How long the first in line asks again, and after what pause, in milliseconds. */
+const patience = 90_000
+const pause = 5000
+
+/** Vendors say in the same way that a quota is used up, but that does not pass. */
+const isTooSoon = ({ status, text }: Answer) =>
+  (status === 429 || /"Throttling|types: concurrency/.test(text)) && !/AllocationQuota|_lifetime/.test(text)
+
+/** The last in line, by vendor. Side by side they would use up at once what is free again. */
+const lines = new Map<string, Promise<unknown>>()
+
+export async function answerOf(vendor: string, ask: () => ReturnType<typeof send>): Promise<Answer> {
+  async function hear() {
+    const response = await ask()
+    return { status: response.status, text: await response.text() }
+  }
+  async function insist() {
+    for (const begin = performance.now(); ; await sleep(pause)) {
+      const answer = await hear()
+      if (!isTooSoon(answer) || performance.now() - begin > patience) return answer
+    }
+  }
+  const answer = await hear()
+  if (!isTooSoon(answer)) return answer
+  await sleep(pause)
+  const turn = (lines.get(vendor) ?? Promise.resolve()).then(insist, insist)
+  lines.set(vendor, turn)
+  return turn
+}
