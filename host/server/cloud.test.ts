@@ -68,8 +68,8 @@ test('a task is checked, gets its files, is paid for, followed, and its result u
 test('a task that was paid for is not bought again, unless it failed in the cloud', async () => {
   const speak = () => call('SoundTts_2', 'soundTts', { text: 'hello' })
   const failing = (result: object) => () => ({ status: 'fail', result })
-  answers['/out/a.xzip'] = (_body, _request, response) => void response.writeHead(500).end()
-  expect(await speak()).toContain('500')
+  answers['/out/a.xzip'] = (_body, _request, response) => void response.writeHead(403).end()
+  expect(await speak()).toContain('403')
   answers['/out/a.xzip'] = (_body, _request, response) => void response.end(packed)
   expect(await speak()).toHaveProperty('url')
   expect(paths().filter(path => path === 'submit')).toHaveLength(1)

@@ -157,14 +157,20 @@ test.each<[string, object, string]>([
   expect(await call('soundTts')).toHaveProperty('url')
 })
 
-test('a net that is away for a moment ends no task', async () => {
-  for (const name of ['query', 'out/a.wav'])
-    remote.answers[name] = (_body, response) => {
-      delete remote.answers[name]
-      Object.assign(remote.answers, answers)
-      response.destroy()
-    }
-  expect(await call('soundTts')).toHaveProperty('url')
+test('a net or a gateway that is away for a moment ends no task', async () => {
+  remote.answers.query = (_body, response) => {
+    Object.assign(remote.answers, answers)
+    response.destroy()
+  }
+  let fetched = 0
+  remote.answers['out/a.wav'] = (_body, response) => {
+    if (++fetched === 1) response.destroy()
+    else if (fetched === 2) response.writeHead(502).end()
+    else response.end('sound')
+  }
+  const { url } = await call('soundTts')
+  delete remote.answers['out/a.wav']
+  expect(readFileSync(url, 'utf8')).toBe('sound')
 })
 
 test('it says what it can do, also when it only names its functions', async () => {

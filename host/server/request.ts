@@ -1,4 +1,5 @@
 /** How model-server modules send HTTP requests. */
+import { setTimeout as pause } from 'node:timers/promises'
 import { jsonOf } from '../../contract/data'
 import { Fault } from '../../contract/fault'
 import { writeReceived } from '../../service/file/download'
@@ -73,22 +74,22 @@ export async function requestUrlFileToLocal(url: string, path: string, option?: 
   await writeReceived(path, (await fetchWell(url, option)).body)
 }
 
-/** How often a result is fetched, and the pause between two tries in milliseconds: the work behind it may have taken hours. */
-const fetches = 4
-const fetchPause = 2000
+/** The longest pause before a result is fetched again, in milliseconds. The work behind it may have taken hours. */
+const longestPause = 64_000
 
 /** Answers the path of a temp file. */
 export async function fetchFile(url: string, signal: AbortSignal) {
   const path = await file.temp(file.ext(url) || 'tmp')
-  for (let fetched = 1; ; fetched++)
+  for (let wait = 1000; ; wait *= 4)
     try {
       await requestUrlFileToLocal(url, path, { signal, silence: longestSilence })
       return path
     } catch (thrown) {
-      // What the server itself refuses it will refuse again.
       signal.throwIfAborted()
-      if (thrown instanceof Fault || fetched === fetches) throw thrown
-      await sleep(fetchPause)
+      // What the server itself refuses it will refuse again. With 502 and its like a gateway says that it is away.
+      const isRefused = thrown instanceof Fault && !(Number(thrown.cause) >= 500)
+      if (isRefused || wait > longestPause) throw thrown
+      await pause(wait, undefined, { signal }).catch(() => signal.throwIfAborted())
     }
 }
 
@@ -121,6 +122,6 @@ export async function requestEventSource(url: string, data?: any, option: EventS
 
 async function fetchWell(url: string, init?: HttpRequest) {
   const response = await send(url, init)
-  if (!response.ok) throw new Fault(`HTTP error! Status: ${response.status}`)
+  if (!response.ok) throw new Fault(`HTTP error! Status: ${response.status}`, { cause: response.status })
   return response
 }
