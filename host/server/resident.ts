@@ -71,6 +71,8 @@ export function createResident(link: ServerLink, option: ResidentOption) {
       env: variables,
       // It may print for weeks.
       forgetful: true,
+      // Nobody could answer what it asks.
+      closedInput: true,
       stdout: hear,
       stderr: print,
       success: () => tell('success'),

@@ -51,6 +51,12 @@ test.each([
   ['prints a broken marker first', `console.log(\`VelmoraRunResult[\${task.id}][x]\`); report({ url: 'b' })`, 'b', /./],
   ['says that the graphics memory is full', `console.error('CUDA out of memory'); process.exit(1)`, memory, /CUDA/],
   ['is killed', `process.kill(process.pid, 'SIGKILL')`, failed, /exit code/],
+  [
+    'asks something',
+    `console.log('Agree?')\nfor await (const answer of process.stdin) report({ url: 'yes' })`,
+    failed,
+    /Agree\?\nRead as the result/,
+  ],
   ['hangs', `console.log('wait'); setInterval(() => {}, 1000)`, failed, /wait\ntimeout/],
 ])('a program that %s is told apart, and the next call works', async (name, lines, outcome, log) => {
   const server = packageOf(name, `if (task.modelConfig.text === 'again') report({ url: 'fine' })\nelse {${lines}}`)
