@@ -85,6 +85,8 @@ test('every request is answered as it deserves, without a stack trace', async ()
     ['GET', '/api/server/list', bearer(), undefined, 404, notFound],
     ['POST', '/api/server/../../etc/passwd', bearer(), undefined, 404, notFound],
     ['POST', '/%', bearer(), undefined, 404, notFound],
+    ['POST', '/api/tools/submit', bearer(), '{"biz":"A"}', 400, { code: -1, msg: expect.stringMatching(/biz.*JSON/) }],
+    ['POST', '/api/tools/submit', bearer(), undefined, 400, { code: -1, msg: 'Missing biz' }],
     ['POST', '/api/server/list', json, '{"a":', 400, { code: -1, msg: expect.any(String) }],
     ['POST', '/api/server/list', json, '5', 400, { code: -1, msg: expect.any(String) }],
     ['POST', '/api/server/list', json, JSON.stringify('x'.repeat(150_000)), 413, { code: -1, msg: expect.any(String) }],

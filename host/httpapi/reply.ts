@@ -32,12 +32,19 @@ export function sendReply(response: Response, httpStatus: number, body: object) 
   response.status(httpStatus).json(body)
 }
 
+/** For a client that has sent its fields under another type, as many do unless they are told: none of them was read. */
+const hintFor = (request: Request) =>
+  request.headers['content-length'] !== '0' && request.is(['json', 'multipart']) === false
+    ? '. JSON needs the header Content-Type: application/json'
+    : ''
+
 export function guardRoute(handler: (request: Request, response: Response) => Promise<void>) {
   return async (request: Request, response: Response) => {
     try {
       await handler(request, response)
     } catch (error) {
-      if (error instanceof Refusal) return sendReply(response, error.httpStatus, { code: -1, msg: error.message })
+      if (error instanceof Refusal)
+        return sendReply(response, error.httpStatus, { code: -1, msg: error.message + hintFor(request) })
       log.error('httpserver.route.error', { path: request.baseUrl + request.path, error })
       sendReply(response, 500, { code: -1, msg: `Internal error: ${error}` })
     }
