@@ -17,7 +17,7 @@ import { uploadFiles } from './upload'
 const taskTime = 24 * 3600_000
 const queryPause = 1000
 /** How often in a row, and after what pause in milliseconds, a server that does not answer is asked again. */
-const retries = 3
+const retries = 12
 const retryPause = 5000
 
 /** The last task of each server, by its address, until its end is known here: it goes on there after a crash. */
