@@ -176,8 +176,11 @@ export function makeX11Window(tools: WindowTools, id: number): CaughtWindow {
       const shown = new Promise<void>(resolve => (onMapped = resolve))
       const appears = penned
       penned = false
-      if (appears) X.ReparentWindow(id, root, Math.round(at.x * scale()), Math.round(at.y * scale()))
-      else X.MapWindow(id)
+      if (appears) {
+        X.ReparentWindow(id, root, Math.round(at.x * scale()), Math.round(at.y * scale()))
+        // Weston's window manager, as in WSL, takes a window that comes from another one for 10x10 pixels.
+        X.ResizeWindow(id, size.width, size.height)
+      } else X.MapWindow(id)
       await shown
       // A busy window manager may have chosen a place of its own.
       if (appears) window.move(at)
