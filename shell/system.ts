@@ -48,14 +48,16 @@ const launch = (program: string, ...args: string[]) =>
   new Promise<void>((resolve, reject) => {
     const child = spawn(program, args, { detached: true, stdio: 'ignore' })
     child.once('error', reject)
-    // The exit codes of Windows' own programs tell nothing.
-    child.once('exit', code => (code && !onWindows ? reject(new Error(`${program} failed (${code})`)) : resolve()))
+    child.once('exit', code => (hasFailed(code) ? reject(new Error(`${program} failed (${code})`)) : resolve()))
     setTimeout(resolve, startingTime).unref()
     child.unref()
   })
 
 const onMac = process.platform === 'darwin'
 const onWindows = process.platform === 'win32'
+
+/** The exit codes of Windows' own programs tell nothing, nor does the 4 that xdg-open makes of them in WSL. */
+const hasFailed = (code: number | null) => !!code && !onWindows && !(code === 4 && process.env.WSL_DISTRO_NAME)
 
 /** Opens a path or an address with the program that the user has chosen for its kind. */
 export function openWithSystem(target: string): Promise<void> {
