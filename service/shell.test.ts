@@ -2,7 +2,7 @@ import { chmod, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { parseCommandArgs } from './command'
 import { startOf } from './group'
 import { createShellService } from './shell'
@@ -64,6 +64,14 @@ test('an end by signal counts as success only after a stop, and never where only
     if (onlyCodeZero) await expect(program.result()).rejects.toThrow('failed with code 130')
     else expect(await program.result()).toBe('up\n')
   }
+})
+
+test('a program can be stopped after the clock was set back', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const program = shell.spawnShell('exec sleep 60')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 8 * 3_600_000 })
+  await program.stop()
+  await program.result()
 })
 
 test('a stopped program takes with it what it has started, in the background and in sessions of their own too', async () => {

@@ -122,14 +122,14 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
   const output: Record<'stdout' | 'stderr', string[]> = { stdout: [], stderr: [] }
   let stopped = false
   let child: ChildProcess | undefined
-  const begun = Date.now()
+  const begun = performance.now()
 
   const program: Program = {
     async stop(patience) {
       log.info('App.spawnShell.stop')
       stopped = true
       // A shell that has just begun loses the signal on the way to its program.
-      await pause(Math.max(0, begun + shellStart - Date.now()))
+      await pause(Math.max(0, begun + shellStart - performance.now()))
       const answer = child?.pid && (await endChild(child.pid, patience))
       if (answer) log.info('App.spawnShell.stop.taskkill', answer)
     },
