@@ -39,11 +39,11 @@ export function createServerStarts(
   const ping = (info: ServerInfo) => $mapi.server.ping(info).catch(() => false)
 
   async function followStart(runtime: ServerRuntime, info: ServerInfo) {
-    const accepted = Date.now()
+    const accepted = performance.now()
     while (true) {
       await sleep(pingPause)
       if (!isStarting(runtime, info)) return
-      if (Date.now() - accepted > startTime) return giveUpStart(runtime, info)
+      if (performance.now() - accepted > startTime) return giveUpStart(runtime, info)
       const answers = await ping(info)
       if (answers && isStarting(runtime, info)) runtime.status = RUNNING
     }
@@ -69,11 +69,11 @@ export function createServerStarts(
     else if (!runtime.eventChannelName) openChannel(runtime)
 
     const info = await serverInfo(record)
-    const limit = Date.now() + startTime
+    const limit = performance.now() + startTime
     while (!answers && !(await ping(info))) {
       // It has ended, or the user stops it.
       if (runtime.status !== STARTING) throw new Fault('ServerNotRunning')
-      if (Date.now() > limit) {
+      if (performance.now() > limit) {
         giveUpStart(runtime, info)
         throw new Fault('comfyui server start timeout')
       }
