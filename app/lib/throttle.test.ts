@@ -5,13 +5,14 @@ test('calls of one key that come fast are held back, and the last one lands', ()
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const ran: string[] = []
-  const start = Date.now()
+  const start = performance.now()
   const call = throttleByKey((key: string, what: string) => {
-    ran.push(`${key} ${what} ${Date.now() - start}`)
+    ran.push(`${key} ${what} ${performance.now() - start}`)
     return what
   }, 3000)
 
   expect(call('a', 'first')).toBe('first')
+  vi.setSystemTime(0) // as the clock may be set back
   vi.advanceTimersByTime(1000)
   expect(call('a', 'second')).toBe('first')
   call('b', 'other')

@@ -29,7 +29,8 @@ export function throttleByKey<K extends Key, Args extends unknown[], Answer>(
   }
 
   function call(key: K, ...args: Args): Answer | undefined {
-    const now = Date.now()
+    // The system's clock may be set back by hours.
+    const now = performance.now()
     const state = states.get(key) ?? { ranAt: -Infinity, args }
     states.set(key, state)
     state.args = args

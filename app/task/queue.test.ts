@@ -74,6 +74,14 @@ test('the time that the machine sleeps is no time at work', async () => {
   expect((await task.row()).status).toBe('success')
 })
 
+test('a task that waits for its turn goes on when the clock is set back', async () => {
+  const task = await submit({ runFunc: say('retry', 'success') })
+  await eventually(() => expect(task.heard).toEqual(['running']))
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 8 * 3_600_000 })
+  await task.ended()
+})
+
 test('an end that cannot be written is written as soon as it can be', async () => {
   const writes = [fail, async (id: number) => void (await TaskService.update(id, { status: 'fail' }))]
   const task = await submit({ runFunc: fail, failFunc: id => writes.shift()!(id) })

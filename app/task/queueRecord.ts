@@ -13,6 +13,7 @@ export interface TaskQueueRecord {
   bizParam: any
   needs?: string
   runStart: number
+  /** By `performance.now()`, as `queryAfter`: the system's clock may be set back by hours. */
   runAfter: number
   runCalling: boolean
   queryAfter: number
