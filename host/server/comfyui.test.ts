@@ -34,7 +34,9 @@ test('calls become tasks of its workflows, and their results come back', async (
   mkdirSync(queue, { recursive: true })
   writeFileSync(join(queue, '1_Old_1.queue.json'), '{"id":"Old_1","modelConfig":{"param":{"prompt":"crash"}}}')
   await start()
-  expect(heard.find(({ type }) => type === 'action')?.data).toEqual({ type: 'LoginRequired', msg: 'Sign in first' })
+  await eventually(() =>
+    expect(heard.find(({ type }) => type === 'action')?.data).toEqual({ type: 'LoginRequired', msg: 'Sign in first' }),
+  )
 
   const task = async (name: string, data: object) => {
     const { url, records, files } = await call(name, data)
