@@ -49,6 +49,11 @@ test.concurrent.each([
   },
 )
 
+test('the second of two recordings that were joined can be cut, too', async () => {
+  const seen = numbersOf(await cutVideo(clip('joined.mp4'), [{ startMs: 12_000, endMs: 14_000 }]))
+  expect([seen[0][0], seen.at(-1)![0]]).toEqual([105, 154].map(number => expect.closeTo(number, -1)))
+})
+
 test('decoders keep as many pictures for what is encoded as for the rest', async () => {
   const [sequence] = readSets(await readBytes(await cutVideo(clip('phone.mp4'), parts)))
   expect(sequence.map(picturesKept)).toEqual([6, 6])

@@ -63,7 +63,8 @@ export async function playParts(
  * that were written piece by piece by a few frames, in those of television by seconds. In avi and flv files one to the very
  * beginning does so, too.
  */
-export function jumpTo(seconds: number, { picture, format }: MediaStreams) {
+export function jumpTo(seconds: number, { picture, format, mayRestart }: MediaStreams) {
+  if (mayRestart) return 0
   const early = seconds - (format.format_name === 'mpegts' ? 10 : 1)
   return early > startOf(picture!, format) + 0.5 ? early : 0
 }
