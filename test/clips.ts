@@ -16,6 +16,14 @@ const beats = (seconds: number) => [
   ...h264,
 ]
 
+/** As phones record it. White has so many cd/m². */
+const inHighRange = (picture: string, white: number) => [
+  ...['-f', 'lavfi', '-i', `${picture},format=yuv420p`, '-vf'],
+  'setparams=colorspace=smpte170m:color_primaries=bt709:color_trc=bt709,zscale=t=linear:npl=203,format=gbrpf32le,' +
+    `zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=${white},format=yuv420p10le`,
+  ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
+]
+
 /** Each picture tells its number, below 196, by the greys of its two halves. */
 const greys = 'geq=27+15*if(lt(X\\,32)\\,mod(N\\,14)\\,floor(N/14)):128:128,noise=alls=9:allf=t'
 const numbered = ['-f', 'lavfi', '-i', `color=s=64x36:r=25:d=7.8,${greys}`, ...sound(7.8), ...h264, '-preset', 'fast']
@@ -27,13 +35,9 @@ const recipes: Record<string, string[] | string> = {
   'long.mp4': [...picture('1280x720', 30), ...sound(30), ...h264],
   [`"it's" 数字人 & $(x) %d.mp4`]: [...picture('320x180'), ...sound(), ...h264],
   'green.mp4': ['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,drawbox=240:120:160:120:red:fill', ...h264],
-  'bright.mp4': [
-    ...['-f', 'lavfi', '-i', 'color=lime:s=640x360:d=2,format=yuv420p', '-vf'],
-    'setparams=colorspace=smpte170m:color_primaries=bt709:color_trc=bt709,zscale=t=linear:npl=203,format=gbrpf32le,' +
-      'zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=1000,format=yuv420p10le',
-    ...['-c:v', 'libx264', '-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
-    ...['-x264-params', 'cll=1000,400'],
-  ],
+  'bright.mp4': [...inHighRange('color=lime:s=640x360:d=2', 1000), '-x264-params', 'cll=1000,400'],
+  // White paper, and a face.
+  'indoors.mp4': inHighRange('color=white:s=640x360:d=1,drawbox=240:120:160:120:0xbb8866:fill', 203),
   'half told.mp4': [
     ...['-i', 'bright.mp4', '-c', 'copy', '-bsf:v', 'h264_metadata=colour_primaries=2:matrix_coefficients=3'],
   ],

@@ -52,6 +52,11 @@ test('of a picture that holds two moments one is shown', async () => {
   expect(right! - left! + 1).toBe(80)
 })
 
+test('paper and faces in high dynamic range become as bright as in an ordinary film', async () => {
+  const { at } = look(await convert.changeSpeed(clip('indoors.mp4'), 1), 0.2)
+  expect([at(5, 5), at(320, 180)]).toEqual(['#eee', '#b86'])
+})
+
 /** Milliseconds: a frame. */
 const together = 40
 
