@@ -151,6 +151,9 @@ const recipes: Record<string, string[] | string> = {
   'four channels.wav': [...sound(), '-af', 'pan=quad|FL=c0|BR=c0'],
   'subtitled.mkv': ['-i', 'plain.mp4', '-i', 'words.srt', '-c', 'copy'],
   'words.srt': '1\n00:00:00,500 --> 00:00:01,500\nHello\n你好',
+  'languages.srt': ['Don’t', "Don't", 'י▀▄']
+    .map((text, at) => `00:00:0${at},000 --> 00:00:0${at},900\n${text}`)
+    .join('\n\n'),
   'broken.mp4': 'not a video',
   'empty.mp4': '',
 }
@@ -243,7 +246,7 @@ export function look(video: string, seconds: number) {
       if (!places.length) return null
       const columns = places.map(place => place % width).sort((one, other) => one - other)
       const [top, bottom] = [places[0], places.at(-1)!].map(place => Math.floor(place / width))
-      return [columns[0], top, columns.at(-1), bottom]
+      return [columns[0], top, columns.at(-1)!, bottom]
     },
   }
 }

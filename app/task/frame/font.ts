@@ -1,4 +1,5 @@
 /** The font of texts in videos, the same on every machine. */
+import marks from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-normal.woff2?url'
 import ranges from '@fontsource/noto-sans-sc/unicode.json'
 
 /** Each file holds some of the letters. */
@@ -15,5 +16,8 @@ for (const [path, address] of Object.entries(files)) {
   if (unicodeRange) document.fonts.add(new FontFace('Subtitles', `url(${address})`, { unicodeRange }))
 }
 
+/** In the other font these are as wide as a Chinese character. */
+document.fonts.add(new FontFace('Marks', `url(${marks})`, { unicodeRange: 'U+B7, U+2018-201E, U+2022, U+2026' }))
+
 /** Canvases draw only with what is already there. */
-export const loadLetters = (text: string) => document.fonts.load('16px Subtitles', text)
+export const loadLetters = (text: string) => document.fonts.load('16px Marks, Subtitles', text)
