@@ -67,6 +67,7 @@ export const ownTexts = {
   'error.secretsUnreadable': ['Your stored API keys can no longer be read. Please enter them again', '已保存的 API 密钥无法读取，请重新输入'],
   'error.speechNoText': ['There is no text to speak', '合成文本为空'],
   'error.speechVendorUnknown': ['Unknown speech provider: {id}', '不支持的语音厂商：{id}'],
+  'error.subtitlesBehindEnd': ['The first subtitle begins when the video is already over. Some editors count from 01:00:00 on: let yours begin at 00:00:00, and export the subtitles again', '第一条字幕开始时视频已经结束。部分剪辑软件的时间线从 01:00:00 起算，请改为从 00:00:00 开始后重新导出字幕'],
   'error.subtitleTooLate': ['The subtitle “{text}” begins at {time}. Please correct the time in the file: no sound can be that long', '字幕“{text}”的开始时间为 {time}，超出了音频文件的最大时长，请在字幕文件中更正'],
   'error.taskWorks': ['The task is at work. Save again when it has ended', '任务正在处理中，请在结束后再保存'],
   'error.textNotSpoken': ['“{text}” could not be spoken: {reason}', '“{text}”合成失败：{reason}'],

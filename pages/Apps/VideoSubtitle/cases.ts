@@ -12,6 +12,7 @@ export const cases: ToolCases = [
   [{ video: 'odd.avi', subtitle }, 'h264 322x182 + aac, 2 s'],
   [{ video: `"it's" 数字人 & $(x) %d.mp4`, subtitle }, 'h264 320x180 + aac, 2 s'],
   [{ video: 'sound only.mp4', subtitle }, 'error.noPicture'],
+  [{ video: 'one frame.mp4', subtitle }, 'error.subtitlesBehindEnd'],
   [{ video: 'plain.mp4', subtitle: 'broken.mp4' }, 'error.noSubtitles'],
   [{ video: 'plain.mp4', subtitle: 'deleted.mp4' }, 'error.fileNotFound'],
 ]
