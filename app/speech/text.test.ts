@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { splitSubtitleLines, splitTextBySentence, wholeText } from './text'
 
 const sentence = 'It was late, and the harbour had gone to sleep. '
+const sentences = ['है।', 'بيت؟', 'ہے۔'].map(end => 'word '.repeat(20) + end)
 
 test.each<[string, string, string[]]>([
   ['short sentences', '你好！你叫什么？', ['你好。你叫什么。']],
@@ -11,6 +12,7 @@ test.each<[string, string, string[]]>([
     ['好。', '长'.repeat(150), '长'.repeat(150), `${'长'.repeat(100)}。`],
   ],
   ['English sentences', sentence.repeat(5), [sentence.repeat(3).trim(), sentence.repeat(2).trim()]],
+  ['Hindi, Arabic and Urdu sentences', sentences.join(' '), sentences],
   ['a sentence without an end', 'word '.repeat(40), ['word '.repeat(30).trim(), `${'word '.repeat(10)}。`]],
   ['characters of two units', `a${'😀'.repeat(80)}`, [`a${'😀'.repeat(74)}`, `${'😀'.repeat(6)}。`]],
   ['nothing', ' 。\n', []],

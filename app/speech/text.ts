@@ -16,7 +16,7 @@ export function splitTextBySentence(text: string, maxLength = 150): { text: stri
       pieces.push(rest.slice(0, end))
       rest = rest.slice(end).trimStart()
     }
-    piece += /[.!?…]["'”’)]*\s*$/.test(rest) ? rest : `${rest}。`
+    piece += sentenceEnd.test(rest) ? rest : `${rest}。`
   }
   return [...pieces, piece]
     .map(text => text.trim())
@@ -24,10 +24,15 @@ export function splitTextBySentence(text: string, maxLength = 150): { text: stri
     .map(text => ({ text }))
 }
 
-/** Behind a Western sentence, else behind a comma or a word, and if there is neither anywhere but within a character. */
+/** What a sentence ends with where words have blanks between them, in Hindi, Arabic and Urdu, too. */
+const ends = '.!?…।؟۔'
+const sentenceEnd = new RegExp(`[${ends}]["'”’)]*\\s*$`)
+const betweenSentences = new RegExp(`(?<=[${ends};]["'”’)]*)\\s|\\n`, 'g')
+
+/** Behind such a sentence, else behind a comma or a word, and if there is neither anywhere but within a character. */
 function pieceEnd(text: string, maxLength: number) {
   const head = text.slice(0, maxLength + 1)
-  for (const place of [/(?<=[.!?…;]["'”’)]*)\s|\n/g, /(?<=[,，、；：])(?=.)|\s/gs]) {
+  for (const place of [betweenSentences, /(?<=[,，、；：])(?=.)|\s/gs]) {
     const last = [...head.matchAll(place)].at(-1)
     if (last?.index) return last.index
   }
