@@ -140,6 +140,8 @@ test('a video is cut by its sentences, of which the last stays as exactly in its
   const { record } = await make('VideoQuickCut', { video: clip('beats.mp4'), soundAsr: studio })
   const { records } = record.jobResult.Confirm
   expect(records).toHaveLength(10)
+  // Others may use the model while the film is cut.
+  expect(await runnerOf('VideoQuickCut').needs!(record.id)).toBeUndefined()
   // Each with 110 ms behind it.
   const longer = records.map((one: QuickCutRecord) => ({ ...one, end: one.start + 310 }))
   await runnerOf('VideoQuickCut').answer(record.id, { records: longer }, { status: 'queue' })

@@ -8,6 +8,7 @@ import { cutVideo } from '../../../app/task/ffmpeg/cut/cut'
 import { mediaDuration, videoInfo, type VideoProbe } from '../../../app/task/ffmpeg/probe'
 import { joinRanges, rangesBetween, type Range } from '../../../app/task/ffmpeg/ranges'
 import type { Watch } from '../../../app/task/ffmpeg/run'
+import { TaskService } from '../../../app/task/service'
 import { recognise, speechOf, type Recognised } from '../../../app/speech/recognise'
 
 /** A sentence, or the silence between two. */
@@ -50,7 +51,11 @@ export const videoQuickCut: Runner<Ask, Job> = {
     made: ({ ToAudio, Merge }) => [ToAudio.file, Merge.file],
     outputs: { video: 'url' },
   }),
-  needs: bizId => neededServer(bizId, 'soundAsr'),
+  /** The model only recognises: nobody waits for it while the video is cut. */
+  async needs(bizId) {
+    const { jobResult } = (await TaskService.get(bizId)) ?? {}
+    return jobResult?.Asr?.status === 'success' ? undefined : neededServer(bizId, 'soundAsr')
+  },
 }
 
 async function videoQuickCutMergeExecute(video: string, records: QuickCutRecord[], watch: Watch) {
