@@ -11,18 +11,23 @@ interface PageHabits {
 }
 
 export function settlePage(ask: Ask | null, { title, development, menu }: PageHabits) {
+  /** The Latin letter on a key: a Russian keyboard's C has another `key`, but the same code. */
+  const letterOf = ({ keyCode }: KeyboardEvent) => String.fromCharCode(keyCode)
+
   /** Keys that edit text stay the browser's; all its others would open, print, zoom or leave something. */
-  function isBrowserKey({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) {
+  function isBrowserKey(event: KeyboardEvent) {
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event
     if (key === 'Escape' || key === 'Delete') return shiftKey && (key === 'Escape' || ctrlKey || metaKey)
     if (/^F\d+$/.test(key)) return !(altKey && key === 'F4')
-    if (altKey) return ['ArrowLeft', 'ArrowRight', 'Home', 'd', 'e', 'f'].includes(key)
+    if (altKey) return ['ArrowLeft', 'ArrowRight', 'Home'].includes(key) || 'DEF'.includes(letterOf(event))
     if (!ctrlKey && !metaKey) return false
     if (key.length > 1) return ['Tab', 'PageUp', 'PageDown'].includes(key)
-    return !(shiftKey ? 'zv' : 'acvxzybi').includes(key.toLowerCase())
+    return !(shiftKey ? 'ZV' : 'ACVXZYBI').includes(letterOf(event))
   }
-  function developmentWish({ key, ctrlKey, shiftKey }: KeyboardEvent) {
-    if (key === 'F5' || (ctrlKey && key.toLowerCase() === 'r')) return 'desktop:reload'
-    if (key === 'F12' || (ctrlKey && shiftKey && key.toLowerCase() === 'i')) return 'desktop:inspect'
+  function developmentWish(event: KeyboardEvent) {
+    const { key, ctrlKey, shiftKey } = event
+    if (key === 'F5' || (ctrlKey && letterOf(event) === 'R')) return 'desktop:reload'
+    if (key === 'F12' || (ctrlKey && shiftKey && letterOf(event) === 'I')) return 'desktop:inspect'
   }
   addEventListener(
     'keydown',

@@ -1,4 +1,5 @@
 /** A display as its user has it: the windows that can be seen, the keys, the window manager's close button. */
+import { execFileSync } from 'node:child_process'
 import x11 from 'x11'
 
 export interface Seen {
@@ -7,8 +8,20 @@ export interface Seen {
   geometry: string
 }
 
-/** Key codes of the virtual display. */
-export const keys = { control: 37, shift: 50, escape: 9, delete: 119, n: 57, t: 28 }
+/** Key codes of the virtual display, by what is on them in English. */
+export const keys = {
+  control: 37,
+  shift: 50,
+  escape: 9,
+  delete: 119,
+  back: 166,
+  n: 57,
+  t: 28,
+  a: 38,
+  x: 53,
+  v: 55,
+  z: 52,
+}
 
 export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.ProcessEnv) {
   process.env.XAUTHORITY = XAUTHORITY
@@ -58,10 +71,14 @@ export async function openDisplay({ DISPLAY: display, XAUTHORITY }: NodeJS.Proce
       for (const code of codes) input.FakeInput(input.KeyPress, code, 0, root, 0, 0)
       for (const code of codes.reverse()) input.FakeInput(input.KeyRelease, code, 0, root, 0, 0)
     },
-    /** Moves the mouse, on the way pressing or releasing its button. */
-    mouse(x: number, y: number, button?: 'press' | 'release') {
+    /** Gives the keyboard the letters of another country. */
+    layout(country: string) {
+      execFileSync('setxkbmap', ['-display', display!, country])
+    },
+    /** Moves the mouse, on the way pressing or releasing its button. The eighth is for back. */
+    mouse(x: number, y: number, button?: 'press' | 'release', number = 1) {
       input.FakeInput(input.MotionNotify, 0, 0, root, x, y)
-      if (button) input.FakeInput(button === 'press' ? input.ButtonPress : input.ButtonRelease, 1, 0, root, 0, 0)
+      if (button) input.FakeInput(button === 'press' ? input.ButtonPress : input.ButtonRelease, number, 0, root, 0, 0)
     },
     async close(window: Seen) {
       X.SendClientMessage(root, window.id, await atom('_NET_CLOSE_WINDOW'), 32, [0, 2])

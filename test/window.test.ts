@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApplication, type Application } from './application'
+import { keys, openDisplay } from './display'
 
 declare const __test: typeof import('../app/lib/testActions').TestActions
 
@@ -66,6 +67,18 @@ test('a form that lacks something says so in the title bar', async () => {
   const message = page.getByRole('alert')
   await message.waitFor()
   expect((await message.boundingBox())!.y).toBeLessThan(40)
+})
+
+test('a Russian keyboard edits text as others do', async () => {
+  await page.evaluate(() => $mapi.app.windowClose('log')) // which has the keys
+  await page.evaluate(() => __test.navigateTo('/video?tab=soundGenerate'))
+  const display = await openDisplay(application.env)
+  display.layout('ru')
+  const field = page.getByPlaceholder('Input voice content')
+  await field.fill('да')
+  for (const key of [keys.a, keys.x, keys.v, keys.v]) display.press(keys.control, key)
+  await expect.poll(() => field.inputValue()).toBe('дада')
+  display.end()
 })
 
 test('closing the window asks first', async () => {
