@@ -69,11 +69,13 @@ test('a form that lacks something says so in the title bar', async () => {
   expect((await message.boundingBox())!.y).toBeLessThan(40)
 })
 
-test('a Russian keyboard edits text as others do', async () => {
+test('no button for "back" leaves a page, and a Russian keyboard edits its text as others do', async () => {
   await page.evaluate(() => $mapi.app.windowClose('log')) // which has the keys
   await page.evaluate(() => __test.navigateTo('/video?tab=soundGenerate'))
   const display = await openDisplay(application.env)
   display.layout('ru')
+  for (const button of ['press', 'release'] as const) display.mouse(720, 450, button, 8)
+  display.press(keys.back)
   const field = page.getByPlaceholder('Input voice content')
   await field.fill('да')
   for (const key of [keys.a, keys.x, keys.v, keys.v]) display.press(keys.control, key)
