@@ -89,16 +89,17 @@ test('a value that means nothing beside the others is not given to the task', as
   expect(modelConfig).toEqual({ ...files, position: 'start', duration: 3, animation: 'none' })
 })
 
-test('a size that is emptied takes its last value again; one that a program gives is kept to be refused', async () => {
+test('a size is read with a comma, too, and takes its last value again when it is emptied; one that a program gives is kept to be refused', async () => {
   expect(await submit('VideoSizeConvert', { video: '/a.mp4', paramValues: { targetWidth: 0 } })).toBeUndefined()
   const width = page.getByRole('spinbutton').first()
   const kept: string[] = []
-  for (const typed of ['700', '', '99999']) {
-    await width.fill(typed)
+  for (const typed of ['700', '', '99999', '1,280', '1,5']) {
+    await width.fill('')
+    await width.pressSequentially(typed)
     await width.press('Tab')
     kept.push(await width.inputValue())
   }
-  expect(kept).toEqual(['700', '700', '4096'])
+  expect(kept).toEqual(['700', '700', '4096', '1280', '1.5'])
 })
 
 test('every form fits a Full HD screen at 200 %', async () => {
