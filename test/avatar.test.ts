@@ -60,7 +60,12 @@ test('a person in a video says what a sound file holds', async () => {
   await nextFile(clip('voice.wav'))
   await page.getByRole('button', { name: 'Select Audio' }).click()
   await button('Start Video Generation').click()
+  await card(1).waitFor()
+  // the rest of a double click
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   await card(1).getByText('Success').waitFor()
+  expect(await page.locator('[data-task]').count()).toBe(1)
   const { url } = (await read(1)).result
   expect(describeMedia(url)).toBe('h264 180x320 + aac, 10 s')
   expect(await card(1).locator('video').getAttribute('src')).toBe(`file://${url}`)
