@@ -57,8 +57,8 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
     'a quota that is used up',
     aliyun,
     429,
-    '{"code":"Throttling.AllocationQuota","message":"no quota"}',
-    '阿里云语音合成失败：no quota',
+    '{"code":"Throttling.AllocationQuota","message":"Free allocated quota exceeded."}',
+    '阿里云语音合成失败：Free allocated quota exceeded.',
   ],
   ['a web page', aliyun, 200, '<html>', '阿里云语音合成失败：<html>'],
   ['no key', { provider: 'aliyun' }, 200, '', '阿里云百炼需要填写 API Key'],
@@ -70,7 +70,7 @@ test.each<[string, ApiVoiceConfig, number, string, string]>([
 
 test.each<[ApiVoiceConfig, number, string, string]>([
   [volcengine, 200, '{"header":{"code":45000000,"message":"quota exceeded for types: concurrency"}}', piece('one')],
-  [aliyun, 429, '{"code":"Throttling.RateQuota","message":"too many"}', sound({ data: base64('one') })],
+  [aliyun, 429, '{"code":"Throttling.AllocationQuota","message":"quota exceeded"}', sound({ data: base64('one') })],
 ])('%o speaks, too, when it takes no more texts for the moment', async (config, status, refusal, body) => {
   const timer = askAtOnce()
   refusals.push([status, refusal], [status, refusal])

@@ -11,9 +11,9 @@ interface Answer {
 const patience = 90_000
 const pause = 5000
 
-/** Vendors say in the same way that a quota is used up, but that does not pass. */
+/** In the same way vendors say that what was free is used up, which does not pass. */
 const isTooSoon = ({ status, text }: Answer) =>
-  (status === 429 || /"Throttling|types: concurrency/.test(text)) && !/AllocationQuota|_lifetime/.test(text)
+  (status === 429 || /"Throttling|types: concurrency/.test(text)) && !/free allocated|_lifetime/i.test(text)
 
 /** The last in line, by vendor. Side by side they would use up at once what is free again. */
 const lines = new Map<string, Promise<unknown>>()
