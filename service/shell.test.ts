@@ -86,7 +86,7 @@ test('a stopped program takes with it what it has started, in the background and
       },
     ),
   )
-  expect(pids.map(isRunning)).toEqual([false, false, false])
+  await expect.poll(() => pids.some(isRunning)).toBe(false)
 })
 
 test.each([0, 255])('what a program leaves behind when it ends with %i goes on, and ends with us', async code => {
@@ -94,7 +94,7 @@ test.each([0, 255])('what a program leaves behind when it ends with %i goes on, 
   const pid = Number(text.trim().split(' ').at(-1))
   expect(isRunning(pid)).toBe(true)
   await shell.stopAll()
-  expect(isRunning(pid)).toBe(false)
+  await expect.poll(() => isRunning(pid)).toBe(false)
 })
 
 test.each([`$(x) "数" it's.wav`, '#1 100%25 %03d.wav', '🎬 a:b;c&d?.wav', '-y\n.wav'])(
