@@ -83,6 +83,8 @@ test('a folder that cannot hold the data is named', async () => {
   mkdirSync(userData)
   writeFileSync(join(userData, 'data'), 'a file')
   await expect(startApplication({ userData })).rejects.toThrow(`cannot keep its data in ${userData}`)
+  // The system answers as for a drive in the network that is away.
+  await expect(startApplication({ userData: '/proc/away' })).rejects.toThrow('cannot keep its data in /proc/away')
 })
 
 test('when the browser dies, the application ends as a failure', async () => {
