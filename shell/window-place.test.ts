@@ -6,7 +6,10 @@ import type { WindowParts } from './window-page'
 
 const screen = { x: 0, y: 0, width: 1440, height: 900 }
 
-test('a window is placed once a slow window manager has given it its own size back', async () => {
+test.each([
+  ['slow', { width: 1200, height: 700 }],
+  ['forgetful', {}],
+])('a large window gets its own size back and is placed, also by a %s window manager', async (_, size) => {
   let window: any = { left: 0, top: 0, width: 1440, height: 900, windowState: 'maximized' }
   const display = { id: 0, bounds: screen, workArea: screen }
   const commands: Record<string, (params: any) => unknown> = {
@@ -14,9 +17,8 @@ test('a window is placed once a slow window manager has given it its own size ba
     'Browser.getWindowBounds': () => ({ bounds: window }),
     // A large window goes nowhere.
     'Browser.setWindowBounds'({ bounds }) {
-      if (bounds.windowState)
-        void pause(400).then(() => (window = { left: 0, top: 0, width: 1200, height: 700, ...bounds }))
-      else if (window.windowState === 'normal') window = { ...window, left: bounds.left, top: bounds.top }
+      if (bounds.windowState) void pause(400).then(() => (window = { ...window, ...size, ...bounds }))
+      else if (window.windowState === 'normal') Object.assign(window, JSON.parse(JSON.stringify(bounds)))
     },
   }
   const parts = {

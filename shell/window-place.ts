@@ -58,6 +58,8 @@ export async function makePlace(
       const isLarge = ({ width, height }: Size) => width === large.width && height === large.height
       for (const end = Date.now() + longestRestoring; Date.now() < end && isLarge(await read());)
         await pause(placingTime)
+      // Some, such as that of Xfce, forget the size of a large window that is hidden.
+      if (isLarge(await read())) await set(fitting({ width, height }, display.workArea))
     },
     async getBounds(): Promise<Bounds> {
       const { left, top, width, height } = await read()
