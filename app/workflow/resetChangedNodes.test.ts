@@ -29,3 +29,10 @@ test('who corrects what a workflow is given has only those nodes run anew that g
   const kept = now.filter(({ properties }) => properties.status === 'success').map(({ id }) => id)
   expect(kept).toEqual(['other', 'plain'])
 })
+
+test('a node that was to run anew does so in the next run if the last one ended before it', () => {
+  const [run, shown] = (['idle', 'success'] as const).map(status =>
+    draw({ node: { type: 'LLM', status } }, 'start node'),
+  )
+  expect(resetChangedNodes(shown, run).nodes[1].properties.status).toBe('idle')
+})
