@@ -32,7 +32,7 @@ interface SpawnOption extends ShellOption {
   shell?: boolean
   /** Takes nothing but the exit code 0 for success: not 1 on Windows, and not an end by `stop`. */
   onlyCodeZero?: boolean
-  /** Keeps nothing of what it prints, so that it may print without end; `result` is empty then. */
+  /** Keeps nothing of what it prints, so that it may print for weeks, but not as much at once; `result` is empty then. */
   forgetful?: boolean
   /** Closes its standard input, so that it cannot wait for an answer. */
   closedInput?: boolean
@@ -111,6 +111,13 @@ async function resolveBinary(name: string) {
   return path
 }
 
+/**
+ * Characters that a program may print at once, and in each millisecond for weeks. One that repeats its question until it
+ * gets an answer would fill the disk.
+ */
+const mostPrinted = 150_000_000
+const usuallyPrinted = 1000
+
 /** Milliseconds that a shell takes to begin its program. */
 const shellStart = 100
 
@@ -123,6 +130,8 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
   let stopped = false
   let child: ChildProcess | undefined
   const begun = performance.now()
+  let heard = begun
+  let flood = 0
 
   const program: Program = {
     async stop(patience) {
@@ -145,12 +154,22 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
     },
   }
 
+  function endFlood({ length }: string) {
+    const now = performance.now()
+    flood = Math.max(0, flood - (now - heard) * usuallyPrinted) + length
+    heard = now
+    if (flood < mostPrinted) return
+    flood = 0
+    void endChild(child!.pid!)
+  }
+
   const hear = (stream: 'stdout' | 'stderr') => {
     const decode = outputDecoder(outputEncoding)
     const tell = (text: string) => {
       if (!text) return
       log.info(`App.spawnShell.${stream}`, text)
-      if (!option.forgetful) output[stream].push(text)
+      if (option.forgetful) endFlood(text)
+      else output[stream].push(text)
       option[stream]?.(text, program)
     }
     child![stream]?.on('data', bytes => tell(decode(bytes)))

@@ -65,7 +65,7 @@ test.each([
   expect(await speak(server, 'again')).toBe('fine')
 })
 
-test('a program may print 100 MB, with and without line breaks', async () => {
+test('a program may print 100 MB, with and without line breaks, but not repeat its question for ever', async () => {
   const quiet = vi.spyOn(console, 'log').mockImplementation(() => {})
   const server = packageOf(
     'talkative',
@@ -76,6 +76,9 @@ test('a program may print 100 MB, with and without line breaks', async () => {
   expect([await speak(server, '\n'), await speak(server, ' ')]).toEqual(['long', 'long'])
   // Nothing of it waits in memory.
   expect(logSize(server)).toBeGreaterThan(200_000_000)
+
+  const question = `for (let i = 0; i < 50; i++) console.log('Agree? '.repeat(1_000_000))`
+  expect(await speak(packageOf('asks', `${question}\nreport({ url: 'yes' })`))).toBe(failed)
   quiet.mockRestore()
 })
 
