@@ -1,5 +1,6 @@
 import '../../test/mapi'
 import { expect, test } from 'vitest'
+import { shallowRef } from 'vue'
 import { eventually } from '../../test/eventually'
 import { defineRunner } from '../task/defineRunner'
 import { TaskService } from '../task/service'
@@ -14,6 +15,7 @@ import { workflowRun } from './run'
 import { schedulerRegistry } from './schedulers'
 import { WorkflowLogService, WorkflowService } from './service'
 import { useWorkflowStore } from './store'
+import { useWorkflowRun } from './useWorkflowRun'
 
 /** A function that runs as a task of one step, after a question to the user if it `asks`. */
 function defineTrial(biz: string, work: (signal: AbortSignal) => unknown, asks = false) {
@@ -137,6 +139,19 @@ test('a new run shows nothing of the one before from its first moment, so that i
     expect.objectContaining({ status: 'idle', runOutputs: {} }),
   ])
   calls[0].answer(success)
+})
+
+test('"Run to Here" begins a new run where none is shown, which finds nothing that an earlier one has left', async () => {
+  const calls = waiting()
+  const data = draw({ slow, old: { ...slow, status: 'success' } }, 'start slow, start old')
+  const workflowId = await WorkflowService.insert({ name: 'test', data })
+  const graph = shallowRef(openGraph(data))
+  const { startRun, currentRun } = useWorkflowRun({ graph, saveWorkflow: async () => workflowId, changed() {} })
+  await startRun(true, 'slow')
+  await eventually(() => expect(calls).toHaveLength(1))
+  calls[0].answer(success)
+  const { data: begun } = (await WorkflowLogService.get(currentRun.value!.id))!
+  expect(stateOf(begun, 'old').status).toBe('idle')
 })
 
 test('how a run has ended is written down as soon as the disk lets it', async () => {

@@ -51,7 +51,7 @@ export function useWorkflowRun({ graph, saveWorkflow, changed }: Page) {
     try {
       const { valid, errors } = await validateWorkflow(withoutRun(toRaw(graph.value)))
       // A new run takes along nothing that the last one has made.
-      if (valid && !isContinue) showNoRun()
+      if (valid && !(isContinue && currentRun.value)) showNoRun()
       const workflowId = await saveWorkflow()
       if (!valid) {
         runStatus.value = before
