@@ -112,11 +112,11 @@ async function resolveBinary(name: string) {
 }
 
 /**
- * Characters that a program may print at once, and in each millisecond for weeks. One that repeats its question until it
- * gets an answer would fill the disk.
+ * How many characters a program may print at once, and how many in each millisecond for as long as it likes. One that
+ * repeats its question until it gets an answer would fill the disk.
  */
-const mostPrinted = 150_000_000
-const usuallyPrinted = 1000
+const mostAtOnce = 150_000_000
+const mostSteadily = 1000
 
 /** Milliseconds that a shell takes to begin its program. */
 const shellStart = 100
@@ -156,9 +156,9 @@ function startProgram(log: Log, command: string | string[], option: SpawnOption)
 
   function endFlood({ length }: string) {
     const now = performance.now()
-    flood = Math.max(0, flood - (now - heard) * usuallyPrinted) + length
+    flood = Math.max(0, flood - (now - heard) * mostSteadily) + length
     heard = now
-    if (flood < mostPrinted) return
+    if (flood < mostAtOnce) return
     flood = 0
     void endChild(child!.pid!)
   }
