@@ -121,7 +121,7 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
   const { picture, sound, format } = media
   // One by one: of both at once version 7 tells the length of the shorter one.
   const outputs = await Promise.all([picture && copyAll(path, 'V'), sound && copyAll(path, 'a')])
-  const duration = Math.max(...outputs.map((output = '') => secondsDone(output)))
+  const duration = Math.max(...outputs.map((output = '') => secondsCopied(output)))
   // What was told is exact, if it is true. What was measured may lack the last frames, as they are stored in another order.
   if (picture && Math.abs(duration - format.duration) < 6 / frameRate(picture)) return media
   return {
@@ -140,6 +140,12 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
 function copyAll(path: string, kind: 'V' | 'a'): Promise<string> {
   const args = ['-v', 'verbose', '-i', path, '-map', `0:${kind}:0`, '-c', 'copy', '-f', 'null', '-']
   return $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(String)
+}
+
+/** Until the stream ends: of one that begins later than the file, ffmpeg may leave out the time before, and says so. */
+function secondsCopied(output: string) {
+  const [, before = 0] = /Correcting start time .*by (\d+)/.exec(output) ?? []
+  return secondsDone(output) + Number(before) / 1e6
 }
 
 /** How much ffmpeg has done, which it tells twice a second as "time=00:01:02.50". */
