@@ -29,6 +29,7 @@ test.concurrent.each([
   ['short lengths.mp4', 0],
   ['safe phone.mp4', 20, late],
   ['television.ts', 0, late],
+  ['one key.flv', 0, late],
   ['restarted.flv', 0, [{ startMs: 6025, endMs: 9025 }]],
 ])(
   'of %s every wanted picture is seen at its time, %d at least as they were',

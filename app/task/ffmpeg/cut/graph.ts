@@ -63,17 +63,18 @@ export async function playParts(
  * that were written piece by piece by a few frames, in those of television by seconds. In avi and flv files one to the very
  * beginning does so, too.
  */
-export function jumpTo(seconds: number, { picture, format, mayRestart }: MediaStreams) {
-  if (mayRestart) return 0
-  const early = seconds - (format.format_name === 'mpegts' ? 10 : 1)
-  return early > startOf(picture!, format) + 0.5 ? early : 0
+export function jumpTo(seconds: number, media: MediaStreams) {
+  return media.mayRestart ? 0 : orBeginning(seconds - (media.format.format_name === 'mpegts' ? 10 : 1), media)
 }
 
+const orBeginning = (seconds: number, { picture, format }: MediaStreams) =>
+  seconds > startOf(picture!, format) + 0.5 ? seconds : 0
+
 /** A jump leaves out what is seen before, also a picture that still stands then, as in recordings of screens. */
-async function lastSeen(video: string, seconds: number, { format }: MediaStreams) {
-  const start = Number(format.start_time) || 0
+async function lastSeen(video: string, seconds: number, media: MediaStreams) {
+  const start = Number(media.format.start_time) || 0
   const key = seconds && Number(await keyFrameBefore(video, seconds + start)) - start
-  return key > 0 ? Math.min(key, seconds) : 0
+  return orBeginning(Math.min(key, seconds), media)
 }
 
 /** Not even a jump to 0 where there is none. */
