@@ -17,7 +17,7 @@ import {
   videoFilter,
 } from './arguments'
 import { keepPicture } from './keep'
-import { probeMedia, videoFacts } from './probe'
+import { glanceAt, probeMedia, videoFacts } from './probe'
 import { makeFile, runFfmpeg, type FfmpegOption, type Watch } from './run'
 
 /** Fits a video into limits, each of which 0 lifts. Times in seconds. The copy is of the same kind unless told. */
@@ -42,7 +42,7 @@ export async function trimScaleVideo(
 
 /** The first seconds of a video, which the page may be unable to play, for it to show them in a small frame. */
 export async function convertPreviewVideo(path: string, watch?: Watch) {
-  const media = await probeMedia(path)
+  const media = await glanceAt(path)
   const { width, height, fps } = videoFacts(media)
   const scale = Math.min(1, 960 / Math.max(width, height))
   const picture = videoFilter(...evenPicture(media, { width: width * scale, height: height * scale, fps }))

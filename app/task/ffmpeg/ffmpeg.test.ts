@@ -1,6 +1,8 @@
 import '../../../test/mapi'
+import { truncateSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { beatsOf, describeMedia, look, loudnessOf, openClips, sentencesIn, streamOf } from '../../../test/clips'
+import { foreignPicture } from '../../components/media/firstPicture'
 import * as convert from './convert'
 import { mixAudioTimeline } from './mix'
 import { cutVideo } from './cut/cut'
@@ -45,6 +47,14 @@ test.concurrent.each<[what: string, make: () => Promise<string>, result: string]
   ],
 ])('a video %s', async (_what, make, result) => {
   expect(describeMedia(await make())).toBe(result)
+})
+
+test('a recording shows its first picture at once, however large it is', async () => {
+  const recording = clip('stream.flv')
+  truncateSync(recording, 1e11)
+  expect(await foreignPicture(recording, new AbortController().signal)).toMatchObject({
+    duration: expect.closeTo(8, 0),
+  })
 })
 
 test('of a picture that holds two moments one is shown', async () => {

@@ -1,7 +1,7 @@
 /** Where a film lies that nobody has arranged: in its own shape, in the middle of nine tenths of the output. */
 import { watch } from 'vue'
 import { evenSize } from '../../../app/task/ffmpeg/arguments'
-import { probeMedia, videoFacts } from '../../../app/task/ffmpeg/probe'
+import { glanceAt, videoFacts } from '../../../app/task/ffmpeg/probe'
 import { fitRect } from '../../../app/task/frame/background'
 import { usualLayout, type BackgroundLayout } from './runner'
 
@@ -14,7 +14,7 @@ export async function areaFor(
   { outputWidth, outputHeight }: Pick<BackgroundLayout, 'outputWidth' | 'outputHeight'>,
 ): Promise<Area> {
   const room = { width: outputWidth * 0.9, height: outputHeight * 0.9 }
-  const told = video ? probeMedia(video).then(videoFacts) : Promise.resolve(room)
+  const told = video ? glanceAt(video).then(videoFacts) : Promise.resolve(room)
   const film = await told.catch(() => room)
   const { width, height } = fitRect(film, room, 'contain')
   // Of each side an even half, so that the edges are even, too: two pixels share their colour.
