@@ -23,6 +23,8 @@ export interface MediaStreams {
   sound?: Fields
   covers: Fields[]
   format: Fields
+  /** The length that the file tells may be wrong. */
+  isGuess?: boolean
   /** Its clock may begin anew midway, so that a jump would end at another place. */
   mayRestart?: boolean
 }
@@ -81,6 +83,16 @@ const known = new Map<string, MediaStreams>()
 
 /** What cannot be read has no streams. */
 export async function probeMedia(path: string): Promise<MediaStreams> {
+  const media = await glanceAt(path)
+  if (!media.isGuess) return media
+  if (!measured.has(media)) measured.set(media, measure(path, media))
+  return measured.get(media)!
+}
+
+const measured = new WeakMap<MediaStreams, Promise<MediaStreams>>()
+
+/** For who waits to see the picture: the length may be a guess, since to measure it a large file is read for minutes. */
+export async function glanceAt(path: string): Promise<MediaStreams> {
   const stat = await $mapi.file.stat(path).catch(() => null)
   const key = `${stat?.lastModified} ${stat?.size} ${path}`
   const media = known.get(key) ?? (await readMedia(path))
@@ -91,10 +103,7 @@ export async function probeMedia(path: string): Promise<MediaStreams> {
   return media
 }
 
-/** For who waits to see its picture: the length may be a guess, since to measure it a large file is read for minutes. */
-export const glanceAt = (path: string) => readMedia(path, true)
-
-async function readMedia(path: string, mayGuess = false): Promise<MediaStreams> {
+async function readMedia(path: string): Promise<MediaStreams> {
   const answer = await ffprobe(path, ['-v', 'warning', '-of', 'json', '-show_format', '-show_streams'])
   // Warnings stand behind it.
   const told = answer.slice(0, answer.lastIndexOf('\n}') + 2)
@@ -107,7 +116,7 @@ async function readMedia(path: string, mayGuess = false): Promise<MediaStreams> 
     covers: streams.filter(isCover),
   }
   const isGuess = unsure.includes(format.format_name) || answer.includes('Estimating duration from bitrate')
-  return tellsAll(media) && (mayGuess || !isGuess) ? media : measure(path, media)
+  return tellsAll(media) ? { ...media, isGuess } : measure(path, media)
 }
 
 /** They may hold several recordings that were joined, and tell the length of only one. */
@@ -126,7 +135,8 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
   const outputs = await Promise.all([picture && copyAll(path, 'V'), sound && copyAll(path, 'a')])
   const duration = Math.max(...outputs.map((output = '') => secondsCopied(output)))
   // What was told is exact, if it is true. What was measured may lack the last frames, as they are stored in another order.
-  if (picture && Math.abs(duration - format.duration) < 6 / frameRate(picture)) return media
+  const missing = picture ? 6 / frameRate(picture) : 0.05
+  if (Math.abs(duration - format.duration) < missing) return media
   return {
     ...media,
     format: { ...format, duration },
