@@ -100,6 +100,13 @@ test('a size is read with a comma, too, and takes its last value again when it i
     kept.push(await width.inputValue())
   }
   expect(kept).toEqual(['700', '700', '4096', '1280', '1.5'])
+  // An input method writes it anew with each key.
+  await width.fill('')
+  const keyboard = await page.context().newCDPSession(page)
+  for (const text of ['1', '1,', '1,280'])
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await keyboard.send('Input.insertText', { text: '1,280' })
+  expect(await width.inputValue()).toBe('1280')
 })
 
 test('every form fits a Full HD screen at 200 %', async () => {

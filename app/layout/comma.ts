@@ -9,8 +9,10 @@ let field: EventTarget | null = null
 
 export function takeComma(event: InputEvent) {
   const { type } = event.target as HTMLInputElement
+  // What an input method composes can't be replaced.
+  if (!dropsComma || type !== 'number' || !event.cancelable) return
   // Of several marks the browser drops the right ones: 1,000,000 and 1,000.5.
-  if (!dropsComma || type !== 'number' || !/^[^,.]*,[^,.]*$/.test(event.data ?? '')) return
+  if (!/^[^,.]*,[^,.]*$/.test(event.data ?? '')) return
   event.preventDefault()
   document.execCommand('insertText', false, event.data!.replace(',', '.'))
   field = event.target
