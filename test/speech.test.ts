@@ -64,7 +64,14 @@ test('a recording becomes subtitles, which are corrected before they are saved',
   await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
   await card(id).waitFor({ state: 'detached' })
   await button('Replace').click()
-  await page.getByRole('button', { name: 'Merge to Previous' }).last().click()
+  // In a low window the rows scroll, so that the next one takes the place of one that is merged.
+  await page.setViewportSize({ width: 1200, height: 400 })
+  const merge = page.getByRole('button', { name: 'Merge to Previous' })
+  await merge.nth(1).click()
+  await expect.poll(() => merge.count()).toBe(4)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.setViewportSize({ width: 1200, height: 700 })
   await button('Save').click()
   await page.evaluate(() => __test.navigateTo('/tool?tab=SoundAsr'))
   await card(id).getByText('Number 1.').waitFor()
@@ -73,7 +80,7 @@ test('a recording becomes subtitles, which are corrected before they are saved',
   await page.evaluate(srt => void ($mapi.file.openSave = async () => srt), srt)
   await card(id).getByRole('button', { name: 'Download Subtitle File' }).click()
   await page.getByText('Download Success').waitFor()
-  expect(readFileSync(srt, 'utf8')).toMatch(/^1\n00:00:01,0\d\d --> 00:00:0\d,\d{3}\nNumber 1\.\n\n2\n/)
+  expect(readFileSync(srt, 'utf8')).toMatch(/^1\n00:00:01,0\d\d --> 00:00:\d\d,\d{3}\nNumber 1\..*Number 2\.\n\n2\n/)
 })
 
 test('another voice says what was heard, as the user has corrected it, and goes on after the application was cut off', async () => {

@@ -1,6 +1,7 @@
 /**
  * The rest of a double click is not for what has taken the place of the pressed button meanwhile: "Retry" that of "Cancel",
- * or the next card that of a deleted one. A button with `data-once` hears only the first of quick clicks.
+ * or the next card that of a deleted one. A button with `data-once` hears only the first of quick clicks, one with
+ * `data-each` every one: there the user goes on with the next row.
  */
 let pressed: Element | null = null
 let last = new MouseEvent('click')
@@ -13,7 +14,7 @@ export function endDoubleClick(event: MouseEvent) {
   const isCounted = event.detail > 1 || (last.detail === 3 && event.timeStamp - last.timeStamp < 500)
   last = event
   if (!isNear || !isCounted) pressed = button
-  else if (button !== pressed || button?.matches('[data-once]')) {
+  else if (button?.matches('[data-once]') || (button !== pressed && !button?.matches('[data-each]'))) {
     event.preventDefault()
     event.stopPropagation()
   }
