@@ -47,8 +47,9 @@ export const useWorkflowStore = defineStore('workflow', () => {
     const before = completeDocument(run.data)
     const data = await withFailedTasks(resetChangedNodes(document, before))
     if (losesWork(before, data)) {
-      // A task that the run waits for now lets the new one go on, and not both.
-      await WorkflowLogService.update(runId, { pauseById: '' })
+      // A task that both wait for lets the new one go on, and not both.
+      const stillWaits = data.nodes.some(({ properties }) => properties.status === 'pause')
+      if (stillWaits) await WorkflowLogService.update(runId, { pauseById: '' })
       return begin(run.workflowId, data, { ...options, isContinue: true })
     }
     const next = await goOn({ ...run, data }, options)
