@@ -170,6 +170,25 @@ test('how a run has ended is written down as soon as the disk lets it', async ()
   expect(refused).toBe(3)
 })
 
+test('what a run has made while the disk was full is not made again when the user continues', async () => {
+  const calls = waiting()
+  const { workflowId, id, ended } = await start(draw({ slow }, 'start slow'))
+  await eventually(() => expect(calls).toHaveLength(1))
+  const { update } = $mapi.db
+  let refused = 0
+  $mapi.db.update = async (sql, params = []) => {
+    if (!params.includes('执行完成')) return update(sql, params)
+    refused++
+    throw new Error('disk full')
+  }
+  calls[0].answer(success)
+  await eventually(() => expect(refused).toBe(2))
+  $mapi.db.update = update
+  await store.submit(workflowId, id, draw({ slow: { ...slow, ...success } }, 'start slow'))
+  await ended('success')
+  expect(calls).toHaveLength(1)
+})
+
 test('a run that a full disk stops as it begins ends as soon as the disk lets it', async () => {
   const { update } = $mapi.db
   let written = 0

@@ -42,7 +42,8 @@ export const useWorkflowStore = defineStore('workflow', () => {
 
   async function goOnChanged(runId: number, document: WorkflowDocument, options: WorkflowRunParams) {
     await awaitEnd(runId)
-    const run = await WorkflowLogService.get(runId)
+    // Where the disk was full, its row is behind.
+    const run = runningWorkflowEngines.get(runId)?.run ?? (await WorkflowLogService.get(runId))
     if (!run) throw new Fault('工作流日志不存在')
     const before = completeDocument(run.data)
     const data = await withFailedTasks(resetChangedNodes(document, before))
