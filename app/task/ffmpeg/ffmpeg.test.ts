@@ -165,6 +165,18 @@ test('a probe tells the length that only the container knows, and the picture as
   await expect(videoInfo(clip('song.mp3'))).rejects.toThrow('Could not retrieve video info')
 })
 
+test('a recording on a drive that is gone for a moment keeps its whole length', async () => {
+  const recording = streamOf(clip('plain.mp4'))
+  const { spawnBinary } = $mapi.app
+  $mapi.app.spawnBinary = async (name, ...rest) =>
+    name === 'ffmpeg'
+      ? `[info] time=00:00:01.00\r[error] ${recording}: Input/output error\n`
+      : spawnBinary(name, ...rest)
+  await expect(mediaDuration(recording)).rejects.toThrow('Input/output error')
+  $mapi.app.spawnBinary = spawnBinary
+  expect(await mediaDuration(recording)).toBeCloseTo(2, 1)
+})
+
 test('a file that another one has replaced is probed anew', async () => {
   const file = await $mapi.file.temp('mp4')
   await $mapi.file.copy(clip('plain.mp4'), file)

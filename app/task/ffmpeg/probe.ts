@@ -1,5 +1,6 @@
 /** What a media file is. */
 import { Fault } from '../../../contract/fault'
+import { ffmpegFault, hiddenFault, MachineFault } from './failure'
 
 /** Seconds; pixels as the picture is shown, which for an upright phone video is not as it is stored. */
 export interface VideoProbe {
@@ -85,8 +86,12 @@ const known = new Map<string, MediaStreams>()
 export async function probeMedia(path: string): Promise<MediaStreams> {
   const media = await glanceAt(path)
   if (!media.isGuess) return media
-  if (!measured.has(media)) measured.set(media, measure(path, media))
-  return measured.get(media)!
+  const begun = measured.get(media)
+  if (begun) return begun
+  const asked = measure(path, media)
+  measured.set(media, asked)
+  asked.catch(() => measured.delete(media))
+  return asked
 }
 
 const measured = new WeakMap<MediaStreams, Promise<MediaStreams>>()
@@ -150,9 +155,17 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
   }
 }
 
-function copyAll(path: string, kind: 'V' | 'a'): Promise<string> {
-  const args = ['-v', 'verbose', '-i', path, '-map', `0:${kind}:0`, '-c', 'copy', '-f', 'null', '-']
-  return $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(String)
+/** Goes on behind what is broken in the file, but half of a file on a drive that is gone tells no length. */
+async function copyAll(path: string, kind: 'V' | 'a'): Promise<string> {
+  const args = ['-v', 'level+verbose', '-i', path, '-map', `0:${kind}:0`, '-c', 'copy', '-f', 'null', '-']
+  let fault: Fault | '' | undefined
+  const output = await $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(error => {
+    fault = ffmpegFault(String(error), args)
+    return String(error)
+  })
+  fault ??= hiddenFault(output, args)
+  if (fault instanceof MachineFault) throw fault
+  return output
 }
 
 /** Until the stream ends: of one that begins later than the file, ffmpeg may leave out the time before, and says so. */
