@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { IncomingHttpHeaders } from 'node:http'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import type { ApiVoiceConfig } from '../../contract/speech-vendor'
 import { serve } from '../../test/serve'
 import { ask } from '../channels'
@@ -75,6 +75,18 @@ test.each<[ApiVoiceConfig, number, string, string]>([
   const timer = askAtOnce()
   refusals.push([status, refusal], [status, refusal])
   expect(await speak(config, 200, body)).toBe('one')
+  timer.mockRestore()
+})
+
+test('texts that wait for a vendor that takes none any more give up together', async () => {
+  const timer = askAtOnce()
+  asked.length = 0
+  const now = performance.now.bind(performance)
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + asked.length * 20_000)
+  const texts = Array.from({ length: 9 }, () => speak(aliyun, 429, '{"message":"too many"}'))
+  expect(new Set(await Promise.all(texts))).toEqual(new Set(['阿里云语音合成失败：too many']))
+  expect(asked.length).toBeLessThan(30)
+  clock.mockRestore()
   timer.mockRestore()
 })
 

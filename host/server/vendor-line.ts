@@ -7,7 +7,7 @@ interface Answer {
   text: string
 }
 
-/** How long the first in line asks again, and after what pause, in milliseconds. */
+/** How long those in line ask a vendor that takes no text at all, and after what pause, in milliseconds. */
 const patience = 90_000
 const pause = 5000
 
@@ -15,22 +15,29 @@ const pause = 5000
 const isTooSoon = ({ status, text }: Answer) =>
   (status === 429 || /"Throttling|types: concurrency/.test(text)) && !/free allocated|_lifetime/i.test(text)
 
+/** When each vendor has taken a text last. */
+const taken = new Map<string, number>()
+
 /** The last in line, by vendor. Side by side they would use up at once what is free again. */
 const lines = new Map<string, Promise<unknown>>()
 
 export async function answerOf(vendor: string, ask: () => ReturnType<typeof send>): Promise<Answer> {
   async function hear() {
     const response = await ask()
-    return { status: response.status, text: await response.text() }
+    const answer = { status: response.status, text: await response.text() }
+    if (!isTooSoon(answer)) taken.set(vendor, performance.now())
+    return answer
   }
+  const first = await hear()
+  if (!isTooSoon(first)) return first
+  const begin = performance.now()
   async function insist() {
-    for (const begin = performance.now(); ; await sleep(pause)) {
+    for (; ; await sleep(pause)) {
       const answer = await hear()
-      if (!isTooSoon(answer) || performance.now() - begin > patience) return answer
+      const since = Math.max(begin, taken.get(vendor) ?? 0)
+      if (!isTooSoon(answer) || performance.now() - since > patience) return answer
     }
   }
-  const answer = await hear()
-  if (!isTooSoon(answer)) return answer
   await sleep(pause)
   const turn = (lines.get(vendor) ?? Promise.resolve()).then(insist, insist)
   lines.set(vendor, turn)
