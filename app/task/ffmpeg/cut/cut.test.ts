@@ -29,6 +29,7 @@ test.concurrent.each([
   ['short lengths.mp4', 0],
   ['safe phone.mp4', 20, late],
   ['television.ts', 0, late],
+  ['late picture.ts', 0, late],
   ['one key.flv', 0, late],
   ['restarted.flv', 0, [{ startMs: 6025, endMs: 9025 }]],
 ])(
@@ -72,6 +73,7 @@ test.each([
   ['call.mp4', 0],
   ['torn.mp4', 0],
   ['late.mp4', 500],
+  ['late sound.ts', 500],
 ])('what is heard in %s stays with what is seen, %d ms behind', async (name, late) => {
   const parts = [
     { startMs: 0, endMs: 3333 },

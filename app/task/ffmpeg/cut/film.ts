@@ -5,7 +5,7 @@ import type { MediaStreams } from '../probe'
 import { runFfmpeg, type Watch } from '../run'
 import { codecs, type Codec } from './codec'
 import { readBytes, type Desk } from './desk'
-import { jumpTo, readFrom } from './graph'
+import { jumpTo, onlyTimed, readFrom } from './graph'
 import { describeFilm, type Film, type Part } from './plan'
 import { bringsSets, readSets, type Sets } from './sets'
 import { packetLength } from './sound'
@@ -60,6 +60,7 @@ export async function openFilm(
     ...[...pictures, ...list, frames],
     ...[...pictures, '-bsf:v', `filter_units=pass_types=${codec.starts}`, ...list, starts],
     ...(hasPackets ? [...sounds, ...fromZero, sound, ...sounds, ...list, packets] : []),
+    ...(media.sound && !hasPackets ? onlyTimed('0:a:0') : []),
   ]
   await runFfmpeg(args, { ...watch, duration })
 

@@ -55,7 +55,8 @@ export async function playParts(
   filters.push(`${played.join('')}concat=${counts}${streams.map(stream => `[${stream}]`).join('')}`)
   // Many parts are too long for a command line.
   const script = await filtersFrom(await desk.write(filters.join(';')))
-  return [...inputs.flat(), ...script, ...streams.flatMap(stream => ['-map', `[${stream}]`])]
+  const unseen = hasPicture ? [] : inputs.flatMap((_, place) => onlyTimed(`${place}:V:0`))
+  return [...inputs.flat(), ...unseen, ...script, ...streams.flatMap(stream => ['-map', `[${stream}]`])]
 }
 
 /**
@@ -76,6 +77,12 @@ async function lastSeen(video: string, seconds: number, media: MediaStreams) {
   const key = seconds && Number(await keyFrameBefore(video, seconds + start)) - start
   return orBeginning(Math.min(key, seconds), media)
 }
+
+/**
+ * Reads nothing of a stream. But of a television recording ffmpeg leaves out the time before the first stream that it reads,
+ * and picture and sound, each read without the other, would no longer belong together.
+ */
+export const onlyTimed = (stream: string) => ['-map', stream, '-c', 'copy', '-t', '0', '-f', 'null', '-']
 
 /** Not even a jump to 0 where there is none. */
 export const readFrom = (seconds: number) => (seconds ? ['-ss', String(seconds)] : [])
