@@ -10,6 +10,7 @@ import {
   soundFilter,
   inputGroups,
   listedFile,
+  onlyTimed,
   playable,
   playableColors,
   playableSound,
@@ -58,9 +59,10 @@ export async function convertPreviewVideo(path: string, watch?: Watch) {
 }
 
 export async function toMp3(path: string, watch?: Watch) {
-  const { sound } = await probeMedia(path)
+  const { picture, sound } = await probeMedia(path)
   const filters = audioFilter(...evenSound(sound?.channels, 1))
-  const args = ['-i', path, '-vn', ...filters, '-acodec', 'libmp3lame', '-ar', '44100']
+  const timed = picture ? onlyTimed('0:V:0') : []
+  const args = ['-i', path, ...timed, '-vn', ...filters, '-acodec', 'libmp3lame', '-ar', '44100']
   return makeFile('mp3', args, watch, 'error.audioConvertFailed')
 }
 

@@ -1,11 +1,11 @@
 /** Takes picture and sound out of a video as they are, and tells how they are stored. */
 import { Fault } from '../../../../contract/fault'
-import { pictureTag } from '../arguments'
+import { onlyTimed, pictureTag } from '../arguments'
 import type { MediaStreams } from '../probe'
 import { runFfmpeg, type Watch } from '../run'
 import { codecs, type Codec } from './codec'
 import { readBytes, type Desk } from './desk'
-import { jumpTo, onlyTimed, readFrom } from './graph'
+import { jumpTo, readFrom } from './graph'
 import { describeFilm, type Film, type Part } from './plan'
 import { bringsSets, readSets, type Sets } from './sets'
 import { packetLength } from './sound'

@@ -1,5 +1,5 @@
 /** Plays parts of a video one behind the other, in one run of ffmpeg however many there are. */
-import { evenPicture, evenSound, tempoChain } from '../arguments'
+import { evenPicture, evenSound, onlyTimed, tempoChain } from '../arguments'
 import { keyFrameBefore, startOf, videoFacts, type MediaStreams } from '../probe'
 import { filtersFrom } from '../run'
 import type { Desk } from './desk'
@@ -77,12 +77,6 @@ async function lastSeen(video: string, seconds: number, media: MediaStreams) {
   const key = seconds && Number(await keyFrameBefore(video, seconds + start)) - start
   return orBeginning(Math.min(key, seconds), media)
 }
-
-/**
- * Reads nothing of a stream. But of a television recording ffmpeg leaves out the time before the first stream that it reads,
- * and picture and sound, each read without the other, would no longer belong together.
- */
-export const onlyTimed = (stream: string) => ['-map', stream, '-c', 'copy', '-t', '0', '-f', 'null', '-']
 
 /** Not even a jump to 0 where there is none. */
 export const readFrom = (seconds: number) => (seconds ? ['-ss', String(seconds)] : [])
