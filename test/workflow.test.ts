@@ -105,7 +105,7 @@ test('a step back, with a Russian keyboard too, restores what a menu has deleted
   display.end()
 })
 
-test('a run that goes on after a node has failed can still be cancelled', async () => {
+test('a run that goes on after a node has failed can still be cancelled, also with many quick clicks', async () => {
   const { button, node } = editor
   const endless = { type: 'JsRunner', data: { code: 'return new Promise(() => {})' } }
   const data = draw(
@@ -119,8 +119,11 @@ test('a run that goes on after a node has failed can still be cancelled', async 
   await button('Run Again').click()
   await node('endless').locator('.spinner').waitFor()
   expect(await node('broken').getAttribute('data-status')).toBe('error')
-  await button(/^Cancel$/).click()
-  await button(/^Continue #/).waitFor()
+  await button(/^Cancel$/).hover()
+  const click = () => Promise.all([page.mouse.down(), page.mouse.up()])
+  while (!(await button(/^Continue #/).count())) await click()
+  await click()
+  expect(await button(/^Cancel$/).count()).toBe(0)
 })
 
 test('a deleted workflow takes its runs and their files along', async () => {
