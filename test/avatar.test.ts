@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApplication, until, type Application } from './application'
+import { clickOn, startApplication, until, type Application } from './application'
 import { withClips } from './cases'
 import { describeMedia, openClips } from './clips'
 import { endedTask, readTask, submitTask } from './tasks'
@@ -59,11 +59,7 @@ test('a person in a video says what a sound file holds', async () => {
   await page.getByText('Local File', { exact: true }).click()
   await nextFile(clip('voice.wav'))
   await page.getByRole('button', { name: 'Select Audio' }).click()
-  await button('Start Video Generation').click()
-  await card(1).waitFor()
-  // the rest of a double click
-  await page.mouse.down({ clickCount: 2 })
-  await page.mouse.up({ clickCount: 2 })
+  await clickOn(button('Start Video Generation'), card(1))
   await card(1).getByText('Success').waitFor()
   expect(await page.locator('[data-task]').count()).toBe(1)
   const { url } = (await read(1)).result

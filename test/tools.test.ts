@@ -132,14 +132,10 @@ const slow = (name: 'plain.mp4' | 'long.mp4', ...option: string[]) => ({
 
 const findFfmpeg = () => Number(spawnSync('pgrep', ['-f', `ffmpeg .*${userData}`], { encoding: 'utf8' }).stdout)
 
-test('a task that is cancelled with many quick clicks ends ffmpeg; one whose ffmpeg is killed says so, and can be tried again', async () => {
+test('a cancelled task ends ffmpeg; one whose ffmpeg is killed says so, and can be tried again', async () => {
   const cancelled = await submit('Ffmpeg', slow('long.mp4', '-vf', 'tpad=stop=-1'))
   await card(cancelled).getByText('%').waitFor()
   await card(cancelled).getByRole('button', { name: 'Cancel Task' }).click()
-  await card(cancelled).getByRole('button', { name: 'Retry Task' }).waitFor()
-  // The browser counts no further than to three.
-  const clicks = [2, 3, 1].flatMap(clickCount => [page.mouse.down({ clickCount }), page.mouse.up({ clickCount })])
-  await Promise.all(clicks)
   await until('the end of ffmpeg', () => !findFfmpeg()) // by itself it would never end
   await card(cancelled).getByText('Failed').waitFor()
 

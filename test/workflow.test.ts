@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { draw, variables } from '../app/workflow/fixture'
-import { startApplication, type Application } from './application'
+import { clickOn, startApplication, type Application } from './application'
 import { describeMedia, openClips } from './clips'
 import { keys, openDisplay } from './display'
 import { openEditor } from './editor'
@@ -119,10 +119,7 @@ test('a run that goes on after a node has failed can still be cancelled, also wi
   await button('Run Again').click()
   await node('endless').locator('.spinner').waitFor()
   expect(await node('broken').getAttribute('data-status')).toBe('error')
-  await button(/^Cancel$/).hover()
-  const click = () => Promise.all([page.mouse.down(), page.mouse.up()])
-  while (!(await button(/^Continue #/).count())) await click()
-  await click()
+  await clickOn(button(/^Cancel$/), button(/^Continue #/))
   expect(await button(/^Cancel$/).count()).toBe(0)
 })
 
