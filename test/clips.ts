@@ -185,6 +185,8 @@ export function openClips() {
       )
     // Two recordings in one file, in which the clock begins anew, under a name that says otherwise.
     else if (name === 'joined.mp4') writeFileSync(path, Buffer.concat(Array(2).fill(readFileSync(clip('disc.mpg')))))
+    else if (name === 'two sizes.mts')
+      writeFileSync(path, Buffer.concat(['plain.mp4', 'beats.mp4'].map(part => readFileSync(streamOf(clip(part))))))
     // It tells the length of each part of a picture in two bytes, where others take four.
     else if (name === 'short lengths.mp4') writeFileSync(path, shortenLengths(readFileSync(clip('mute.mp4'))))
     else if (name !== 'deleted.mp4') throw new Error(`There is no clip "${name}"`)

@@ -51,7 +51,8 @@ async function videoMergeExecute({ videos, transitionEffect, transitionDuration 
   const graph = effect === 'none' ? joined(medias) : blended(medias, effect, (transitionDuration || 500) / 1000)
   // All of them are open from the start, and each thread of a decoder keeps frames: of twenty videos, 2 GB or half as much.
   const threads = String(1 + Math.ceil(16 / videos.length))
-  const inputs = videos.flatMap(video => ['-threads', threads, '-i', video])
+  // Where a recording goes on in another size, ffmpeg would begin all anew, and wait for the films that have ended.
+  const inputs = videos.flatMap(video => ['-threads', threads, '-reinit_filter:V', '0', '-i', video])
   const duration = medias.reduce((sum, media) => sum + videoFacts(media).duration, 0)
   const made = ['-filter_complex', graph.join(';'), '-map', '[v]', '-map', '[a]', ...noChapters, ...playable]
   return makeFile('mp4', [...inputs, ...made], { ...watch, duration })
