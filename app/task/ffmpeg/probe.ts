@@ -86,12 +86,11 @@ const known = new Map<string, MediaStreams>()
 export async function probeMedia(path: string): Promise<MediaStreams> {
   const media = await glanceAt(path)
   if (!media.isGuess) return media
-  const begun = measured.get(media)
-  if (begun) return begun
-  const asked = measure(path, media)
-  measured.set(media, asked)
-  asked.catch(() => measured.delete(media))
-  return asked
+  const whole = measured.get(media) ?? measure(path, media)
+  measured.set(media, whole)
+  // Its drive may come back.
+  whole.catch(() => measured.delete(media))
+  return whole
 }
 
 const measured = new WeakMap<MediaStreams, Promise<MediaStreams>>()
@@ -158,12 +157,12 @@ async function measure(path: string, media: MediaStreams): Promise<MediaStreams>
 /** Goes on behind what is broken in the file, but half of a file on a drive that is gone tells no length. */
 async function copyAll(path: string, kind: 'V' | 'a'): Promise<string> {
   const args = ['-v', 'level+verbose', '-i', path, '-map', `0:${kind}:0`, '-c', 'copy', '-f', 'null', '-']
-  let fault: Fault | '' | undefined
+  let failed = false
   const output = await $mapi.app.spawnBinary('ffmpeg', args, { closedInput: true }).catch(error => {
-    fault = ffmpegFault(String(error), args)
+    failed = true
     return String(error)
   })
-  fault ??= hiddenFault(output, args)
+  const fault = (failed ? ffmpegFault : hiddenFault)(output, args)
   if (fault instanceof MachineFault) throw fault
   return output
 }
