@@ -68,6 +68,7 @@ test('texts wait until a voice is cloned from a file, and are spoken in their or
   await button('Play').click()
   await page.locator('.strip canvas').first().waitFor()
   await button('Crop Audio').dblclick()
+  await page.waitForTimeout(500) // A quicker click would belong to these.
   await page.locator('[aria-label="Confirm Crop"][aria-busy=false]').click()
   await page.getByPlaceholder('Enter the text of the recording').fill('Hello')
   const sounds = () => readdirSync(join(application.userData, 'data/hub'), { recursive: true }).filter(isSound).length
