@@ -61,9 +61,10 @@ test('what fails when the host tells the page something is noted and logged', as
   await page.evaluate(() => __test.clearErrors())
 })
 
-test('a form that lacks something says so in the title bar', async () => {
+test('a form that lacks something says so in the title bar, also when its button was just pressed with the other mouse button', async () => {
   await page.evaluate(() => __test.navigateTo('/tool?tab=VideoSpeed'))
-  await page.getByRole('button', { name: 'Submit Task' }).click()
+  for (const button of ['right', 'left'] as const)
+    await page.getByRole('button', { name: 'Submit Task' }).click({ button })
   const message = page.getByRole('alert')
   await message.waitFor()
   expect((await message.boundingBox())!.y).toBeLessThan(40)

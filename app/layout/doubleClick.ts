@@ -11,6 +11,7 @@ const buttonOf = (event: MouseEvent) => (event.target as Element).closest('butto
 
 /** The browser's own count begins anew after three clicks. A disabled button hears this, but no click. */
 export function notePress(event: PointerEvent) {
+  if (event.button) return // not the main one, which alone clicks
   const isNear = !!last && Math.hypot(event.x - last.x, event.y - last.y) < 5
   isQuick = isNear && event.timeStamp - last!.timeStamp < 500
   last = event
